@@ -13,6 +13,7 @@
 #include "messages/base.h"
 #include "messages/tools.h"
 #include "zibdb/busy_cursor.h"
+#include "zibdb/datum.h"
 #include "zibdb/forget_undo.h"
 
 using namespace tools;
@@ -92,7 +93,7 @@ int datumSetBoard(Point datum) {
   const int grid = commonGrid();
   const Point rest{datum.x % grid, datum.y % grid};
   if (rest == Point{} && datum == Point{boardHeader().datumX, boardHeader().datumY}) return 1;
-  changeHeader([=](dbView& header) { header.datumX = datum.x, header.datumY = datum.y; });
+  setDatum(datum.x, datum.y);
   const int lift = datum.x < rest.x || datum.y < rest.y ? grid : 0;
   if (rest != Point{}) DbScale(1.0, lift - rest.x, lift - rest.y);
   changeHeader([](dbView& header) { header.modified = 1; });

@@ -20,6 +20,7 @@
 #include "zibdb/edit_level.h"
 #include "zibdb/file_fault.h"
 #include "zibdb/left_to_planes.h"
+#include "zibdb/merged_rules.h"
 #include "zibdb/message_format.h"
 #include "zibdb/path_buffer.h"
 #include "zibdb/pin.h"
@@ -161,8 +162,13 @@ void LoadIntoBoard() {
   setBoardModified(wasModified || changed);
   WinRedrawAll();
   if (!changed || !bringsConflicts) return;
-  std::string news = openedOf(whole);
-  if (const int places = checkCopperAnew(known))
-    news = messageText(kConflicts, places) + (news.empty() ? "" : "\n\n") + news;
+  const std::string opened = openedOf(whole);
+  std::string news;
+  const auto add = [&](const std::string& text) {
+    if (!text.empty()) news += (news.empty() ? "" : "\n\n") + text;
+  };
+  if (const int places = checkCopperAnew(known)) add(messageText(kConflicts, places));
+  if (const int others = rulesOfLastMerge()) add(messageText(kOtherRules, others));
+  add(opened);
   if (!news.empty()) UMessage(news.c_str());
 }

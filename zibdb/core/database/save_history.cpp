@@ -5,29 +5,37 @@
 #include <cmath>
 #include <cstring>
 #include <limits>
+#include <numeric>
 #include <span>
 #include <string_view>
 
 #include "zibdb/board_tables.h"
 #include "zibdb/core/database/open_database.h"
+#include "zibdb/core/database/rules.h"
 #include "zibdb/database.h"
+#include "zibdb/datum.h"
 #include "zibdb/pin.h"
 #include "zibdb/routed_copper.h"
 
 namespace {
 
-constexpr int16_t kTag = 0x4852;
-constexpr int16_t kTagWithoutPlaces = 0x4851;  ///< and without values
-constexpr size_t kSizeWithoutPlaces = offsetof(Noted, value);
+constexpr int16_t kTag = 0x4853;
+constexpr int16_t kTagWithoutRules = 0x4852;  ///< and with locks among the places
+constexpr int16_t kTagWithoutPlaces = 0x4851;
 constexpr int32_t Noted::*kSavesOfEach[] = {&Noted::nameSave, &Noted::copperSave, &Noted::valueSave,
-                                            &Noted::placeSave};
+                                            &Noted::placeSave, &Noted::lookSave};
 constexpr int16_t kFormerTags[] = {0x4849, 0x4850};  ///< had all tracks that a board once had
-enum List : int32_t { kSaves, kNoted };              ///< the key of a record
+enum List : int32_t { kSaves, kNoted, kDatum };      ///< the key of a record
 
 int32_t numberOf(std::string_view bytes) {
   uint32_t number = 2166136261;
   for (const char byte : bytes) number = (number ^ uint8_t(byte)) * 16777619;
   return int32_t(number);
+}
+
+template <class Item>
+int32_t numberOf(const std::vector<Item>& items) {
+  return numberOf({reinterpret_cast<const char*>(items.data()), items.size() * sizeof(Item)});
 }
 
 /// A track, an arc or a via: where it begins, ends and has its centre, its width and layer.
@@ -63,24 +71,33 @@ void noteCopper(std::vector<Piece>& pieces, Noted& net) {
     const bool isArc = piece[4] != 0 || piece[5] != 0;
     for (int i = 0; i < (isArc ? 6 : 4); ++i) piece[i] -= i % 2 == 0 ? corner.x : corner.y;
   }
-  const auto* const bytes = reinterpret_cast<const char*>(pieces.data());
-  net.copper = numberOf({bytes, pieces.size() * sizeof(Piece)});
+  net.copper = numberOf(pieces);
   net.pieces = int32_t(pieces.size());
   net.inches = float(length * boardHeader().baseUnitInches);
 }
 
 Noted presentPart(const DbComp& part) {
   const dbView& board = boardHeader();
+  const Inches& datum = activeDb->saves.datum;
   Noted now{};
   now.uid = part.uid, now.name = numberOf(NameStr(part.name));
   now.value = numberOf(NameStr(part.value));
-  now.x = float((double(part.x) - board.datumX) * board.baseUnitInches);
-  now.y = float((double(part.y) - board.datumY) * board.baseUnitInches);
+  now.x = float((double(part.x) - board.datumX) * board.baseUnitInches + datum.x);
+  now.y = float((double(part.y) - board.datumY) * board.baseUnitInches + datum.y);
   now.turn = part.rotation << 16 | (part.flags & kPlaceFlags);
+  now.look = part.flags & kLockFlags;
   return now;
 }
 
-/// All parts and nets as they are now, without saves.
+void noteRules(const Rules& rules, Noted& owner) {
+  std::vector<int32_t> all = rules.choices;
+  all.insert(all.end(), rules.lengths.begin(), rules.lengths.end());
+  owner.value = numberOf(all);
+  owner.lengths = float(std::accumulate(rules.lengths.begin(), rules.lengths.end(), 0.0) *
+                        boardHeader().baseUnitInches);
+}
+
+/// All as it is now, without saves.
 std::vector<Noted> presentState() {
   std::vector<Noted> all;
   std::vector<std::vector<Piece>> copper(boardHeader().netCount + 1);
@@ -93,15 +110,16 @@ std::vector<Noted> presentState() {
   for (int id = 1; id <= boardHeader().componentCount; ++id) {
     const DbComp& part = *CompGetPtr(id);
     const Point at{part.x, part.y};
-    if (isFreeVia(part))
-      copper[netsOfVias[id]].push_back(pieceOf(at, at, at, 0, 0));
-    else
-      all.push_back(presentPart(part));
+    if (isFreeVia(part)) copper[netsOfVias[id]].push_back(pieceOf(at, at, at, 0, 0));
+    all.push_back(presentPart(part));
   }
   for (int id = 1; id <= boardHeader().netCount; ++id) {
     Noted& net = all.emplace_back(NetGetPtr(id)->uid, numberOf(NameStr(NetGetPtr(id)->name)));
-    noteCopper(copper[id], net);
+    noteCopper(copper[id], net), noteRules(rulesOfNet(id), net);
+    net.look = NetGetPtr(id)->color;
   }
+  for (int id = 1; id <= boardHeader().layerCount; ++id)
+    noteRules(rulesOfLayer(id), all.emplace_back(LevGetPtr(id)->uid));
   return all;
 }
 
@@ -111,12 +129,19 @@ bool hasSameCopper(const Noted& a, const Noted& b, bool isRounded) {
   return a.pieces == b.pieces && std::abs(a.inches - b.inches) <= kHair * float(a.pieces);
 }
 
+bool hasSameValue(const Noted& a, const Noted& b, bool isRounded) {
+  constexpr float kHair = 0.0005F;  // inches
+  return a.value == b.value ||
+         (isRounded && a.lengths != 0 && std::abs(a.lengths - b.lengths) <= kHair);
+}
+
 /// Whether what has changed in that save is alike.
 bool isSame(const Noted& a, const Noted& b, int32_t Noted::*save, bool isRounded = false) {
   constexpr float kHair = 0.0001F;  // inches
   if (save == &Noted::nameSave) return a.name == b.name;
   if (save == &Noted::copperSave) return hasSameCopper(a, b, isRounded);
-  if (save == &Noted::valueSave) return a.value == b.value;
+  if (save == &Noted::valueSave) return hasSameValue(a, b, isRounded);
+  if (save == &Noted::lookSave) return a.look == b.look;
   return a.turn == b.turn && std::abs(a.x - b.x) <= kHair && std::abs(a.y - b.y) <= kHair;
 }
 
@@ -135,8 +160,7 @@ void noteAnew(Changed changed) {
                                                                             : changed(now, save);
   }
   // Whoever has come to another state gets another number.
-  const auto* const bytes = reinterpret_cast<const char*>(state.data());
-  const int32_t save = numberOf({bytes, state.size() * sizeof(Noted)}) | 1;
+  const int32_t save = numberOf(state) | 1;
   bool isNew = false;
   history.noted.clear(), history.isRounded = false;
   for (Noted& now : state) {
@@ -158,6 +182,22 @@ void writeList(List list, std::span<const Item> items, const std::function<void(
     std::memcpy(record.data() + sizeof head, &items[i], bytes);
     write(record.data());
   }
+}
+
+/// Of what is noted, 0 for other records.
+size_t sizeOfItem(int16_t tag) {
+  return tag == kTag                ? sizeof(Noted)
+         : tag == kTagWithoutRules  ? offsetof(Noted, look)
+         : tag == kTagWithoutPlaces ? offsetof(Noted, value)
+                                    : 0;
+}
+
+/// A save of 0 is unknown.
+void completeFormer(Noted& item) {
+  const bool isNet = item.value == 0;
+  item.look = item.turn & kLockFlags, item.turn &= ~kLockFlags;
+  item.lookSave = isNet ? 0 : item.placeSave;
+  if (isNet) item.valueSave = 0;
 }
 
 }  // namespace
@@ -203,20 +243,29 @@ void noteMerge(const SaveHistory& ofFile, const std::map<int32_t, int32_t>& uids
     if (!board.knows(save)) board.saves.push_back(save);
 }
 
+void setDatum(int x, int y) {
+  changeHeader([&](dbView& header) {
+    Inches& datum = activeDb->saves.datum;
+    datum.x += (double(x) - header.datumX) * header.baseUnitInches;
+    datum.y += (double(y) - header.datumY) * header.baseUnitInches;
+    header.datumX = x, header.datumY = y;
+  });
+}
+
 void writeSaveHistory(const std::function<void(void* record)>& write) {
   std::vector<Noted> noted;
   for (const auto& [uid, item] : activeDb->saves.noted) noted.push_back(item);
   writeList<int32_t>(kSaves, activeDb->saves.saves, write);
   writeList<Noted>(kNoted, noted, write);
+  writeList<Inches>(kDatum, {&activeDb->saves.datum, 1}, write);
 }
 
 bool isSaveHistory(const DbUnknown& record) {
-  return record.tag == kTag || record.tag == kTagWithoutPlaces ||
-         std::ranges::count(kFormerTags, record.tag) != 0;
+  return sizeOfItem(record.tag) != 0 || std::ranges::count(kFormerTags, record.tag) != 0;
 }
 
 void readSaveHistory(const DbUnknown& record, SaveHistory& history) {
-  if (record.tag != kTag && record.tag != kTagWithoutPlaces) return;
+  if (sizeOfItem(record.tag) == 0) return;
   const auto each = [&]<class Item>(Item item, size_t size, auto take) {
     const auto* const bytes = reinterpret_cast<const std::byte*>(&record);
     for (size_t at = sizeof record; at + size <= record.length; at += size)
@@ -224,7 +273,11 @@ void readSaveHistory(const DbUnknown& record, SaveHistory& history) {
   };
   if (record.key == kSaves)
     each(int32_t{}, sizeof(int32_t), [&](int32_t save) { history.saves.push_back(save); });
+  else if (record.key == kDatum)
+    each(Inches{}, sizeof(Inches), [&](Inches datum) { history.datum = datum; });
   else
-    each(Noted{}, record.tag == kTag ? sizeof(Noted) : kSizeWithoutPlaces,
-         [&](const Noted& item) { history.noted[item.uid] = item; });
+    each(Noted{}, sizeOfItem(record.tag), [&](Noted item) {
+      if (record.tag != kTag) completeFormer(item);
+      history.noted[item.uid] = item;
+    });
 }

@@ -1,5 +1,5 @@
-// In which save the name of each part and net, the copper of each net, and the place and value of
-// each part last changed.
+// In which save each part, free via, net and layer last changed, and what of it: names, places,
+// values, locks, copper, rules.
 //
 // Two people go on with copies of one board, and then one takes in what the other has done. Each
 // file tells which saves its board has come through. What has changed in a save that the other file
@@ -16,7 +16,8 @@
 
 #include "zibdb/records.h"
 
-constexpr int kPlaceFlags = kCompNotPlaced | kCompLocked | kCompFixed | kCompBottom;
+constexpr int kPlaceFlags = kCompNotPlaced | kCompBottom;
+constexpr int kLockFlags = kCompLocked | kCompFixed;
 
 /// How something was at the last save, as a number that tells whether it is the same.
 struct Noted {
@@ -25,15 +26,22 @@ struct Noted {
   int32_t copper, copperSave;  ///< the same of a net's tracks and vias, wherever they lie together
   int32_t pieces;              ///< of that copper, and its length: rounding leaves them alike
   float inches;
-  int32_t value, valueSave;  ///< the same of a part's value
-  float x, y;                ///< its place, in inches from the datum
+  int32_t value, valueSave;  ///< the same of a part's value, and of the rules of a net or layer
+  float x, y;                ///< its place, in inches from the first datum
   int32_t turn, placeSave;   ///< with kPlaceFlags
+  int32_t look, lookSave;    ///< the locks of a part, the color of a net
+  float lengths;             ///< in the rules, together: rounding leaves them alike
+};
+
+struct Inches {
+  double x, y;
 };
 
 struct SaveHistory {
   std::vector<int32_t> saves;      ///< that this board or a merged one has come through
-  std::map<int32_t, Noted> noted;  ///< parts and nets, by uid
+  std::map<int32_t, Noted> noted;  ///< by uid
   bool isRounded = false;          ///< the board has got another unit since
+  Inches datum = {};               ///< from where it was at first: setting it moves no part
 
   bool knows(int32_t save) const;
   const Noted* find(int32_t uid) const;

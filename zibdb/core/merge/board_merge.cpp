@@ -22,9 +22,12 @@
 #include "zibdb/drawing_tables.h"
 #include "zibdb/forget_undo.h"
 #include "zibdb/lengths.h"
+#include "zibdb/merged_rules.h"
 #include "zibdb/message_format.h"
 
 namespace {
+
+int otherRules = 0;  ///< since the last merge
 
 class Merge {
  public:
@@ -86,6 +89,7 @@ void Merge::run(const char* path) {
   dbView& header = activeDb->header;
   header.flags = int16_t((header.flags & ~kBoardBackAnnotationDue) | due);
   header.modified = 1;
+  otherRules = merge_.otherRules;
 }
 
 void Merge::readRecords(const char* path) {
@@ -99,6 +103,7 @@ void Merge::readRecords(const char* path) {
   }
   layers_.pairNewLayers();
   parts_.joinClusters();
+  nets_.reportRules();
   if (merge_.updates()) parts_.putFirstNames(), merge_.origins.keepNets(settleSwaps(merge_));
   if (drawings_.bringsOutline() && ObsCheckBoardOutline() != 0)
     reportMerge(LangStr(texts::merge_report::kTwoOutlines));
@@ -153,6 +158,8 @@ void Merge::store(BoardFile& file, int kind) {
 }
 
 }  // namespace
+
+int rulesOfLastMerge() { return otherRules; }
 
 void mergeFile(const char* path, int flags) {
   const FileScope scope(path, flags);

@@ -197,6 +197,29 @@ void CopperChoice::addOther(int id) {
   if (sides_.areOfCopy()) keepWhatJoins(id);
   for (const int one : net.added)
     if (sides_.readNew(one, *route)) claims_[other]->add(*route, id);
+  addStitches(id);
+}
+
+/// All that have room, also beside vias of their own net that they have not known.
+void CopperChoice::addStitches(int id) {
+  Net& net = nets.at(id);
+  net.stitches.clear();
+  const Side other = otherThan(net.side);
+  const std::vector<int> own = sides_.stitches(id, other, true);
+  if (own.empty()) return;
+  CopperClaim holes(CopperClaim::kTouching);
+  const ScratchConn route;
+  for (const int one : sides_.nets.at(id).sides[net.side].routes) {
+    sides_.readNew(one, *route);
+    for (DbCrn& corner : std::span(route->corner, size_t(route->cornerCount))) corner.layer = 0;
+    holes.add(*route, 0);
+  }
+  for (const int via : sides_.nets.at(id).sides[net.side].vias)
+    if (sides_.isNewVia(id, net.side, via)) holes.add(Pin{via, 1});
+  for (const int via : own) {
+    if (holes.meetsPad({via, 1}) || claims_[net.side]->meetsPad({via, 1}, id)) continue;
+    net.stitches.push_back(via), claims_[other]->add(Pin{via, 1}, id);
+  }
 }
 
 /// A free one that only the other side has.

@@ -23,9 +23,10 @@ class CopperChoice {
  public:
   struct Net {
     Side side = kBoard;
-    Connections added = {};  ///< of the other side
-    bool isCrowded = false;  ///< some of that has no room
-    bool isOpen = false;     ///< where the other side is not
+    Connections added = {};          ///< of the other side
+    std::vector<int> stitches = {};  ///< free vias of the other side, by themselves
+    bool isCrowded = false;          ///< some of that has no room
+    bool isOpen = false;             ///< where the other side is not
   };
 
   /// `ofFile` and `ofBoard` have the pads and drawings that come and stay.
@@ -42,6 +43,7 @@ class CopperChoice {
   bool meets(int net, Side side, const CopperClaim& claim) const;
   void claim(int net, Side side, CopperClaim& claim) const;
   void addOther(int net);
+  void addStitches(int net);
   bool isNewVia(Pin pin, int net) const;
   bool isInTheWay(int connection, int net) const;
   void keepWhatJoins(int net);

@@ -149,8 +149,8 @@ void CopperMerge::warnOfPads() {
   });
 }
 
-/// Where neither side could give way as a whole. What pads leave of the file's tracks makes room for
-/// the board's.
+/// Where neither side could give way as a whole. What pads leave of the file's tracks makes room
+/// for the board's.
 void CopperMerge::clearRoutes(const CopperChoice& choice) {
   const ScratchConn route;
   CopperClearing tracksOfBoard("", "");
@@ -178,7 +178,8 @@ void CopperMerge::clearRoutes(const CopperChoice& choice) {
   for (const int id : rests) tracksOfBoard.clear(id, sides_.inBoth(id));
 }
 
-/// Free vias go with the connections that led to them.
+/// Free vias go with the connections that led to them. Those without tracks go if the other side
+/// has deleted them.
 void CopperMerge::clearVias(const CopperChoice& choice) {
   std::set<int> left;
   for (const auto& [net, sides] : sides_.nets)
@@ -188,7 +189,10 @@ void CopperMerge::clearVias(const CopperChoice& choice) {
     for (const int via : sides.sides[chosen.side].vias) left.erase(via);
     for (const int id : chosen.added)
       eachEnd(*ConnGetPtr(id), [&](Pin pin) { left.erase(pin.component); });
+    for (const int via : chosen.stitches) left.erase(via);
   }
+  for (const auto& [net, chosen] : choice.nets)
+    for (const int via : sides_.stitches(net, chosen.side, false)) left.insert(via);
   for (int id = 1; id <= boardHeader().componentCount; ++id) {
     if (!isFreeVia(id)) continue;
     const int net = origins_.netNow({id, 1});
@@ -202,7 +206,8 @@ bool CopperMerge::staysAsItIs(int net, const CopperChoice::Net& chosen) const {
   const NetSides& sides = sides_.nets.at(net);
   const bool hasLostVia = std::ranges::any_of(sides.sides[chosen.side].vias,
                                               [&](int via) { return goneVias_.contains(via); });
-  if (!chosen.added.empty() || cut_.contains(net) || hasLostVia) return false;
+  if (!chosen.added.empty() || !chosen.stitches.empty() || cut_.contains(net) || hasLostVia)
+    return false;
   if (sides.sides[chosen.side].hasLeavers) return false;
   return chosen.side == kFile ? !sides.isPartial : !sides.hasComers;
 }

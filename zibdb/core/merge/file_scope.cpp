@@ -75,8 +75,8 @@ FileScope::FileScope(const char* path, int flags) : file_(fileToMerge(path, flag
 Changed FileScope::changeOf(int32_t uid, int32_t uidInFile, int32_t Noted::*save) const {
   const SaveHistory& board = activeDb->saves;
   const Noted *const here = board.find(uid), *const there = saves_.find(uidInFile);
-  if (!isCopy_ || !here || !there) return {};
-  return {!saves_.knows(here->*save), !board.knows(there->*save)};
+  if (!isCopy_) return {};
+  return {here && !saves_.knows(here->*save), !there || !board.knows(there->*save)};
 }
 
 void FileScope::note(int kind, const BoardFile& file) {

@@ -52,7 +52,7 @@ class FileScope {
   /// It was a copy of this board once, or the board of it, so uids tell what is the same.
   bool isCopy() const { return isCopy_; }
   const SaveHistory& saves() const { return saves_; }
-  /// Of a part or net with these uids, what is noted with that save.
+  /// Of what has these uids, what is noted with that save.
   Changed changeOf(int32_t uid, int32_t uidInFile, int32_t Noted::*save) const;
 
   // By position, from 1.

@@ -6,6 +6,7 @@
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/core/files/board_load.h"
 #include "zibdb/core/merge/merge_report.h"
+#include "zibdb/core/merge/places.h"
 #include "zibdb/core/tables/net_table.h"
 #include "zibdb/database.h"
 #include "zibdb/message_format.h"
@@ -28,8 +29,7 @@ void NetMerge::net(DbNet& record) {
   // The next merge of a copy knows it by that.
   if (!merge_.scope.isCopy() || NetFindUID(uidInFile) != 0) record.uid = 0;
   if (id != 0) {
-    record.uid = NetGetPtr(id)->uid;
-    if (merge_.updates()) dropRulesOf(id);
+    settleRules(id, record);
     reportMerge(messageText(kMerged, name));
   } else {
     id = NetCreate();
@@ -38,6 +38,35 @@ void NetMerge::net(DbNet& record) {
   NetPut(id, &record);
   merge_.uidsInFile[NetGetPtr(id)->uid] = uidInFile;
   merge_.nets.set(merge_.file->position(kKindNet), id);
+}
+
+/// What only the board has changed stays.
+void NetMerge::settleRules(int net, DbNet& record) {
+  const DbNet board = *NetGetPtr(net);
+  const FileScope& file = merge_.scope;
+  const int position = merge_.file->position(kKindNet);
+  const auto changeOf = [&](int32_t Noted::*save) {
+    return file.changeOf(board.uid, file.nets()[position].uid, save);
+  };
+  const Changed rules = changeOf(&Noted::valueSave);
+  const int color = changeOf(&Noted::lookSave).isOnlyOnBoard() ? board.color : record.color;
+  if (rules.isOnlyOnBoard()) {
+    keepRules_.insert(position);
+    record = board;
+  } else {
+    if (rules.onBoard || !file.isCopy()) formerRules_.emplace(net, rulesOfNet(net));
+    if (merge_.updates()) dropRulesOf(net);
+  }
+  record.name = NameCreate(merge_.netInFile().name.c_str());
+  record.uid = board.uid, record.color = color;
+}
+
+void NetMerge::reportRules() {
+  for (const auto& [net, former] : formerRules_) {
+    if (areSameRules(rulesOfNet(net), former)) continue;
+    reportMerge(messageText(kOtherRules, NameStr(NetGetPtr(net)->name)));
+    ++merge_.otherRules;
+  }
 }
 
 /// Those of the file hold, and it may have none. It says nothing of layers that it does not use.
@@ -86,11 +115,13 @@ void NetMerge::connection(DbConn& record) {
 void NetMerge::attribute(DbAttr& record) {
   if (record.majorKind == kKindComponent && merge_.known.parts[record.majorId].isLeftOut) return;
   switch (record.key) {
-    case kAttrJumperLength:
     case kAttrNetVia:
-    case kAttrNetPlane:
     case kAttrNetSpacing:
     case kAttrNetWidth:
+      if (keepRules_.contains(record.majorId)) return;
+      break;
+    case kAttrJumperLength:
+    case kAttrNetPlane:
     case kAttrTestPin:  // where a pour begins
     case 20:            // only other programs write it
       break;

@@ -1,6 +1,10 @@
 // The file's nets, their connections, and what else belongs to a net: rules, planes, former names.
 #pragma once
 
+#include <map>
+#include <set>
+
+#include "zibdb/core/database/rules.h"
 #include "zibdb/core/merge/layers.h"
 #include "zibdb/core/merge/merging.h"
 #include "zibdb/core/merge/parts.h"
@@ -13,8 +17,11 @@ class NetMerge {
   void net(DbNet& record);
   void connection(DbConn& record);
   void attribute(DbAttr& record);
+  /// Once all of these are there: names nets that have other rules than on the board.
+  void reportRules();
 
  private:
+  void settleRules(int net, DbNet& record);
   void formerName(DbAttr& record) const;
   void dropRulesOf(int net) const;
   bool givePlane(int layer, int net) const;
@@ -22,4 +29,6 @@ class NetMerge {
   Merging& merge_;
   LayerMerge& layersOfFile_;
   const PartMerge& partsOfFile_;
+  std::set<int> keepRules_;           ///< positions in the file
+  std::map<int, Rules> formerRules_;  ///< of nets that may lose the board's own
 };

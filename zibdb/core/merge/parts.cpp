@@ -106,13 +106,15 @@ static void reportOtherFootprint(const DbComp& ofFile, const DbComp& onBoard) {
 /// What only the board has changed stays.
 void PartMerge::settlePlaceAndValue(int id, DbComp& record, bool isOnBottom) {
   const DbComp& board = *CompGetPtr(id);
-  const char* const name = NameStr(record.name);
+  const std::string name = NameStr(record.name);
   reportOtherFootprint(record, board);
   const auto changeOf = [&](int32_t Noted::*save) {
     const int position = merge_.file->position(kKindComponent);
     return merge_.scope.changeOf(board.uid, merge_.scope.parts()[position].uid, save);
   };
   const Changed place = changeOf(&Noted::placeSave), value = changeOf(&Noted::valueSave);
+  if (changeOf(&Noted::lookSave).isOnlyOnBoard())
+    record.flags = int16_t((record.flags & ~kLockFlags) | (board.flags & kLockFlags));
   const bool isElsewhere = !isSamePlace({record.x, record.y}, {board.x, board.y}) ||
                            record.rotation != board.rotation ||
                            isOnBottom != ((board.flags & kCompBottom) != 0);

@@ -42,7 +42,7 @@ SidesOfNets::SidesOfNets(Merging& merge) : merge_(merge) {
       if (isFreeVia(pin.component)) copper.vias.insert(pin.component);
     });
   }
-  readPins(), readChanges();
+  readPins(), readParts(), readChanges();
   for (auto& [net, sides] : nets) compare(net, sides);
 }
 
@@ -60,6 +60,35 @@ void SidesOfNets::readPins() {
     if (formerNet != 0 && before) nets[formerNet].sides[kBoard].addLeaver(pin, *before);
   });
   for (auto& [id, net] : nets) net.isLeft = net.sides[kBoard].hasLeavers && !withPins.contains(id);
+}
+
+/// Whether that side has changed it since the two have parted. What is new has changed.
+bool SidesOfNets::isOwn(int component, Side side, int32_t Noted::*save) const {
+  const int32_t uid = CompGetPtr(component)->uid;
+  const auto inFile = merge_.uidsInFile.find(uid);
+  const Changed change =
+      merge_.scope.changeOf(uid, inFile != merge_.uidsInFile.end() ? inFile->second : uid, save);
+  return side == kBoard ? change.onBoard : change.inFile;
+}
+
+void SidesOfNets::readParts() {
+  for (int id = 1; id <= boardHeader().componentCount; ++id) {
+    const bool isNew = merge_.origins.isNewPart(id);
+    if (isFreeVia(id) || (!isNew && merge_.origins.isOfFile(id))) continue;
+    lacksParts_[isNew ? kBoard : kFile] |= !isOwn(id, isNew ? kFile : kBoard, &Noted::nameSave);
+  }
+}
+
+std::vector<int> SidesOfNets::stitches(int net, Side side, bool own) const {
+  std::vector<int> vias;
+  if (!areOfCopy()) return vias;
+  const NetSides::Copper& copper = nets.at(net).sides[side];
+  for (const int via : copper.vias) {
+    if (copper.routedVias.contains(via) || !isNewVia(net, side, via)) continue;
+    const bool isKept = lacksParts_[otherThan(side)] || isOwn(via, side, &Noted::placeSave);
+    if (isKept == own) vias.push_back(via);
+  }
+  return vias;
 }
 
 void SidesOfNets::readChanges() {
@@ -111,6 +140,8 @@ void SidesOfNets::compare(int net, NetSides& sides) {
       read(id, *route);
       inBoth_[id] = copper[otherThan(side)].partsOf(*route);
       sides.sides[side].isNew |= readNew(id, *route);
+      if (hasTrack(*route))
+        eachEnd(*route, [&](Pin pin) { sides.sides[side].routedVias.insert(pin.component); });
     }
     for (const int via : sides.sides[side].vias) {
       const PlacedPad placed(*CompGetPtr(via), 1);

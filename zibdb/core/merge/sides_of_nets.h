@@ -17,7 +17,8 @@ constexpr Side otherThan(Side side) { return side == kBoard ? kFile : kBoard; }
 struct NetSides {
   struct Copper {
     Connections routes = {};
-    std::set<int> vias = {};  ///< free ones
+    std::set<int> vias = {};        ///< free ones
+    std::set<int> routedVias = {};  ///< with tracks that only this side has
     bool hasTracks = false;
     bool hasChanged = false;  ///< since the two sides have parted
     bool isNew = false;       ///< in part: the other side lacks it
@@ -55,12 +56,19 @@ class SidesOfNets {
   bool isNewVia(int net, Side side, int via) const {
     return !nets.at(net).sides[otherThan(side)].vias.contains(via);
   }
+  /// Free vias without tracks of their own that only this side of a copy has. The other has deleted
+  /// them, or they are `own`: put since the two have parted, or the other is only a part of the
+  /// board.
+  std::vector<int> stitches(int net, Side side, bool own) const;
 
  private:
+  bool isOwn(int component, Side side, int32_t Noted::*save) const;
   void readPins();
+  void readParts();
   void readChanges();
   void compare(int net, NetSides& sides);
 
   Merging& merge_;
   std::map<int, RouteParts> inBoth_;
+  bool lacksParts_[2] = {};  ///< a side, of those that both had
 };

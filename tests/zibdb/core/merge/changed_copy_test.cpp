@@ -6,7 +6,9 @@
 #include "support/copper.h"
 #include "support/stored_board.h"
 #include "zibdb/corners.h"
+#include "zibdb/datum.h"
 #include "zibdb/lengths.h"
+#include "zibdb/merged_rules.h"
 #include "zibdb/own_footprints.h"
 #include "zibdb/pin.h"
 #include "zibdb/properties.h"
@@ -64,6 +66,8 @@ struct ChangedCopy : testing::Test {
     board.text("NOTE", {50000, 50000});
     board.obstacle({{0, 0}, {90000, 0}, {90000, 90000}, {0, 0}}, 0, kObsCopperPour);
     changePour([](DbObs& pour) { pour.net = int16_t(NetFind("GND")); });
+    ASSERT_EQ(DbSave(kBoard, 0), 1);
+    openBoard(kBoard);  // its layers get their unique ids
     ASSERT_EQ(DbSave(kBoard, 0), 1);
   }
   void TearDown() override { Flags['b' - 'a'] = 0; }
@@ -196,20 +200,36 @@ void rewrite(const char* path, Change change) {
   DbFileClose('r'), DbFileClose('w');
 }
 
-/// As it was before histories told of places and values.
-void makeHistoryFormer(int kind, char* record) {
-  constexpr int16_t kTag = 0x4852, kFormerTag = 0x4851;
-  constexpr size_t kItem = 52, kFormerItem = 28;
-  auto& list = *reinterpret_cast<DbUnknown*>(record);
-  if (kind != kKindUnknown || list.tag != kTag) return;
-  list.tag = kFormerTag;
-  if (list.key == 0) return;  // saves
-  char* const items = record + sizeof list;
-  const size_t count = (list.length - sizeof list) / kItem;
-  for (size_t i = 0; i < count; ++i)
-    std::memmove(items + i * kFormerItem, items + i * kItem, kFormerItem);
-  list.length = uint16_t(sizeof list + count * kFormerItem);
-}
+/// How former versions wrote what is noted of each part and net.
+struct HistoryForm {
+  const char* writer;
+  int16_t tag;
+  size_t item;
+  bool hasPlaces = true;  ///< and values
+
+  void apply(int kind, char* record) const {
+    constexpr int16_t kTag = 0x4853;
+    constexpr size_t kItem = 64, kName = 4, kCopper = 12, kValue = 28, kTurn = 44, kLocks = 52;
+    auto& list = *reinterpret_cast<DbUnknown*>(record);
+    if (kind != kKindUnknown || list.tag != kTag) return;
+    list.tag = tag;
+    if (list.key != 1) return;
+    char* end = record + sizeof list;
+    for (char* noted = end; noted < record + list.length; noted += kItem) {
+      const auto field = [&](size_t at) -> int32_t& {
+        return *reinterpret_cast<int32_t*>(noted + at);
+      };
+      if (item < kItem && field(kName) == 0) continue;             // a layer
+      if (item < kItem && field(kCopper) != 0) field(kValue) = 0;  // a net's rules
+      if (item < kItem) field(kTurn) |= field(kLocks);
+      std::memmove(end, noted, item), end += item;
+    }
+    list.length = uint16_t(end - record);
+  }
+};
+constexpr HistoryForm kForms[] = {{"this version", 0x4853, 64},
+                                  {"the one without rules", 0x4852, 52},
+                                  {"the one without places", 0x4851, 28, false}};
 
 }  // namespace
 
@@ -239,11 +259,11 @@ TEST_F(ChangedCopy, LeavesPartsAsOnlyOneHasChangedThem) {
   };
   constexpr int kQuarter = kFullTurn / 4;
   for (const auto& [what, change, told] : cases)
-    for (const bool isFormer : {false, true}) {
-      SCOPED_TRACE(std::string(what) + (isFormer ? ", by a former version" : ""));
+    for (const HistoryForm& form : kForms) {
+      SCOPED_TRACE(std::string(what) + ", by " + form.writer);
       SetUp();
       makeCopy([&, &change = change] { change("U2", kQuarter), change("U1", kQuarter); });
-      if (isFormer) rewrite(kCopy, makeHistoryFormer);
+      rewrite(kCopy, [&](int kind, char* record) { form.apply(kind, record); });
       openBoard(kCopy);
       const std::string u1 = placeAndValueOf("U1"), u2 = placeAndValueOf("U2"),
                         x1 = placeAndValueOf("X1");
@@ -254,15 +274,113 @@ TEST_F(ChangedCopy, LeavesPartsAsOnlyOneHasChangedThem) {
         const std::string report = merge();
         EXPECT_EQ(placeAndValueOf("U1"), u1);
         EXPECT_EQ(placeAndValueOf("U2"), u2);
-        EXPECT_EQ(placeAndValueOf("X1"), isFormer ? x1 : onBoard);
-        EXPECT_NE(report.find(time == 1 && !isFormer ? told : ""), report.npos) << report;
+        EXPECT_EQ(placeAndValueOf("X1"), form.hasPlaces ? onBoard : x1);
+        EXPECT_NE(report.find(time == 1 && form.hasPlaces ? told : ""), report.npos) << report;
       }
       ASSERT_EQ(DbSave("merged.ZIB", 0), 1);
       openBoard(kCopy);
       ASSERT_EQ(DbLoadExtended("merged.ZIB", 4), 1);
-      EXPECT_EQ(placeAndValueOf("X1"), isFormer ? x1 : onBoard) << "in the copy";
+      EXPECT_EQ(placeAndValueOf("X1"), form.hasPlaces ? onBoard : x1) << "in the copy";
       EXPECT_EQ(placeAndValueOf("U1"), u1) << "in the copy";
     }
+}
+
+/// Another datum and a lock are no places.
+TEST_F(ChangedCopy, LeavesPartsWhereTheyAreThoughItHasAnotherDatum) {
+  const auto placeOfPart = [](const char* name) {
+    const DbComp &part = *CompGetPtr(CompFind(name)), &u1 = *CompGetPtr(kU1);
+    return wayBetween({u1.x, u1.y}, {part.x, part.y});
+  };
+  makeCopy([] {
+    setDatum(header().datumX + 24000, header().datumY + 12000);
+    changePart("U2", [](DbComp& part) { part.y += 6000; });
+    changePart("X1", [](DbComp& part) { part.flags |= kCompLocked; });
+  });
+  const Point u2 = placeOfPart("U2");
+  openBoard(kBoard), changePart("X1", [](DbComp& part) { part.y += 9000; });
+  const Point x1 = placeOfPart("X1");
+  for (int time = 1; time <= 3; ++time) {
+    const std::string report = merge();
+    EXPECT_EQ(placeOfPart("U2"), u2);
+    EXPECT_EQ(placeOfPart("X1"), x1) << report;
+    EXPECT_TRUE(CompGetPtr(CompFind("X1"))->flags & kCompLocked);
+    if (time != 2) continue;  // then the copy takes in what has come of it
+    ASSERT_EQ(DbSave("merged.ZIB", 0), 1);
+    openBoard(kCopy), std::filesystem::rename("merged.ZIB", kCopy);
+  }
+}
+
+TEST_F(ChangedCopy, KnowsATextThatCameWithAMerge) {
+  const auto changeText = [](int id, auto change) {
+    DbText text;
+    TextGet(id, &text), change(text), TextPut(id, &text);
+  };
+  makeCopy([&] {
+    const int id = TextCreate();
+    changeText(1, [&](DbText note) {
+      note.uid = 0, std::strcpy(note.text, "REV_B"), note.x += 9000, TextPut(id, &note);
+    });
+  });
+  openBoard(kBoard), merge();
+  ASSERT_EQ(DbSave(kBoard, 0), 1);
+  openBoard(kCopy), changeText(2, [](DbText& text) { text.y += 6000; });
+  ASSERT_EQ(DbSave(kCopy, 0), 1);
+  openBoard(kBoard);
+  const std::string report = merge();
+  EXPECT_NE(report.find("Text \"REV_B\" is on the board twice"), report.npos) << report;
+}
+
+// ------------------------------------------------------------------------ rules
+
+namespace {
+
+/// Of a net on the first layer, and of all on that layer.
+void setRules(const char* name, int layer, int length) {
+  DbNet net = *NetGetPtr(NetFind(name));
+  net.maxWidth = length, net.color = length;
+  NetPut(NetFind(name), &net);
+  DbAttr spacing{};
+  spacing.key = kAttrNetSpacing, spacing.value = length, spacing.majorKind = kKindNet;
+  spacing.majorId = int16_t(NetFind(name)), spacing.minorKind = kKindLayer, spacing.minorId = 1;
+  AttrPut(&spacing);
+  LevGetPtr(layer)->trackToTrack = length;
+}
+
+std::vector<int> rulesOf(const char* name, int layer) {
+  const DbNet& net = *NetGetPtr(NetFind(name));
+  DbAttr spacing;
+  AttrGet(kAttrNetSpacing, kKindNet, NetFind(name), 1, &spacing);
+  return {net.maxWidth, net.color, spacing.value, LevGetPtr(layer)->trackToTrack};
+}
+
+}  // namespace
+
+TEST_F(ChangedCopy, LeavesRulesAsOnlyOneHasSetThem) {
+  const std::vector<int> ofBoard(4, 1500), ofCopy(4, 1200);
+  for (const HistoryForm& form : kForms) {
+    SCOPED_TRACE(form.writer);
+    const bool hasRules = &form == kForms;
+    SetUp();
+    makeCopy([] { setRules("VCC", 2, 1200); });
+    rewrite(kCopy, [&](int kind, char* record) { form.apply(kind, record); });
+    openBoard(kBoard), setRules("GND", 1, 1500);
+    for (int time = 1; time <= 2; ++time) {
+      const std::string report = merge();
+      EXPECT_EQ(rulesOf("VCC", 2), ofCopy);
+      EXPECT_EQ(rulesOf("GND", 1) == ofBoard, hasRules) << "an older file does not tell";
+      EXPECT_EQ(rulesOfLastMerge(), hasRules || time == 2 ? 0 : 2) << report;
+    }
+  }
+}
+
+TEST_F(ChangedCopy, TellsOfRulesThatBothHaveSet) {
+  makeCopy([] { setRules("GND", 1, 1200); });
+  openBoard(kBoard), setRules("GND", 1, 1500);
+  const std::string layer = NameStr(LevGetPtr(1)->name), report = merge();
+  EXPECT_EQ(rulesOf("GND", 1), std::vector<int>(4, 1200));
+  EXPECT_NE(report.find("Net GND now has the rules of the file"), report.npos) << report;
+  EXPECT_NE(report.find("Layer " + layer + " now has the spacings"), report.npos) << report;
+  EXPECT_EQ(rulesOfLastMerge(), 2);
 }
 
 // ------------------------------------------------------------------------ what both have routed
@@ -465,6 +583,89 @@ TEST_F(ChangedCopy, BringsItsTracksAndCostsNone) {
     openBoard(kCopy);
     ASSERT_EQ(DbLoadExtended("merged.ZIB", 4), 1);
     EXPECT_EQ(StoredBoard().changesSince(merged), "") << "in the copy";
+  }
+}
+
+namespace {
+
+/// Into the pour.
+void stitch(Point at) {
+  const int id = FrViaCreate();
+  DbComp via;
+  DbDefault(kKindComponent, &via, id);
+  via.freeVia = kFreeVia, via.footprint = int16_t(FrViaPadstackFootprint(1));
+  via.x = there(at).x, via.y = there(at).y;
+  FrViaPut(id, &via);
+  addRoute(kU1Gnd, {id, 1}, {{padAt(kU1Gnd), 0}, {there(at), 0}}, "GND");
+}
+
+void deleteStitch(Point at) {
+  for (int id = header().componentCount; id > 0; --id) {
+    if (!isFreeVia(id) || Point{CompGetPtr(id)->x, CompGetPtr(id)->y} != there(at)) continue;
+    std::vector<int> links;
+    for (const int link : connectionsOf(NetFind("GND")))
+      eachEnd(*ConnGetPtr(link), [&](Pin pin) {
+        if (pin.component == id) links.push_back(link);
+      });
+    deleteRecords(kKindConnection, links), deleteRecords(kKindComponent, {id});
+  }
+}
+
+}  // namespace
+
+TEST_F(ChangedCopy, HasTheFreeViasThatNobodyHasDeleted) {
+  constexpr Point kA{50000, 10000}, kB{60000, 10000}, kC{70000, 10000}, kBesideA{50600, 10000};
+  const auto nothing = [] {};
+  const struct {
+    const char* what;
+    std::function<void()> before, inCopy, onBoard;
+    std::vector<Point> vias;
+  } cases[] = {
+      {"each has put one", nothing, [&] { stitch(kA); }, [&] { stitch(kB); }, {kA, kB}},
+      {"put there, and a track rerouted here", nothing, [&] { stitch(kA); }, gndBelow, {kA}},
+      {"one deleted there",
+       [&] { stitch(kA), stitch(kB); },
+       [&] { deleteStitch(kA); },
+       [&] { stitch(kC); },
+       {kB, kC}},
+      {"one deleted here",
+       [&] { stitch(kA), stitch(kB); },
+       [&] { stitch(kC); },
+       [&] { deleteStitch(kA); },
+       {kB, kC}},
+      {"both into one place", nothing, [&] { stitch(kBesideA); }, [&] { stitch(kA); }, {kA}},
+      {"a track lies there here",
+       nothing,
+       [&] { stitch(kA); },
+       [&] {
+         gndBelow(), unroute("VCC");
+         route({kX1, 2}, {{40000, 200000}, {40000, 10000}, {80000, 10000}}, {kX1, 3}, "VCC");
+       },
+       {}},
+      {"the copy is a part of the board",
+       [&] { stitch(kA); },
+       [&] { deleteStitch(kA), unroute("VCC"), deleteRecords(kKindComponent, {kX1}), stitch(kC); },
+       [&] { stitch(kB); },
+       {kA, kB, kC}},
+  };
+  for (const auto& [what, before, inCopy, onBoard, vias] : cases) {
+    SCOPED_TRACE(what);
+    SetUp();
+    openBoard(kBoard), before();
+    ASSERT_EQ(DbSave(kBoard, 0), 1);
+    makeCopy(inCopy);
+    openBoard(kBoard), onBoard();
+    for (int time = 1; time <= 3; ++time) {
+      const std::string report = merge();
+      std::set<std::pair<int, int>> wanted, found;
+      for (const Point at : vias) wanted.emplace(there(at).x, there(at).y);
+      for (int id = 1; id <= header().componentCount; ++id)
+        if (isFreeVia(id)) found.emplace(CompGetPtr(id)->x, CompGetPtr(id)->y);
+      EXPECT_EQ(found, wanted) << time << report;
+      if (time != 2) continue;  // then the copy takes in what has come of it
+      ASSERT_EQ(DbSave("merged.ZIB", 0), 1);
+      openBoard(kCopy), std::filesystem::rename("merged.ZIB", kCopy);
+    }
   }
 }
 
