@@ -85,7 +85,11 @@ void Merge::run(const char* path) {
       activeDb->header.flags = int16_t((activeDb->header.flags & ~kRepair) | pending);
   }
   DbRepair();
-  if (merge_.scope.isCopy()) noteMerge(merge_.scope.saves(), merge_.uidsInFile);
+  if (merge_.scope.isCopy()) {
+    activeDb->header.flags |= kPendingConnections;  // of what was traced anew
+    DbRepair();
+    noteMerge(merge_.scope.saves(), merge_.uidsInFile);
+  }
   dbView& header = activeDb->header;
   header.flags = int16_t((header.flags & ~kBoardBackAnnotationDue) | due);
   header.modified = 1;

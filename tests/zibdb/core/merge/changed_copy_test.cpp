@@ -5,6 +5,7 @@
 #include "support/board.h"
 #include "support/copper.h"
 #include "support/stored_board.h"
+#include "zibdb/core/database/open_database.h"
 #include "zibdb/corners.h"
 #include "zibdb/datum.h"
 #include "zibdb/lengths.h"
@@ -662,8 +663,11 @@ TEST_F(ChangedCopy, HasTheFreeViasThatNobodyHasDeleted) {
       for (int id = 1; id <= header().componentCount; ++id)
         if (isFreeVia(id)) found.emplace(CompGetPtr(id)->x, CompGetPtr(id)->y);
       EXPECT_EQ(found, wanted) << time << report;
-      if (time != 2) continue;  // then the copy takes in what has come of it
+      const std::vector<int32_t> saves = activeDb->saves.saves;
+      changeHeader([](dbView& header) { header.flags |= kPendingConnections; });
       ASSERT_EQ(DbSave("merged.ZIB", 0), 1);
+      EXPECT_EQ(activeDb->saves.saves, saves) << "the next merge takes a repair for a change";
+      if (time != 2) continue;  // then the copy takes in what has come of it
       openBoard(kCopy), std::filesystem::rename("merged.ZIB", kCopy);
     }
   }
