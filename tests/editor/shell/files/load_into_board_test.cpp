@@ -113,3 +113,22 @@ TEST_F(AtTheDemo, TellsOnlyOfConflictsThatAMergeBrings) {
   EXPECT_GT(news, 0);
   EXPECT_TRUE(lastBox().ends_with("marked: " + std::to_string(news))) << lastBox();
 }
+
+/// Both give TOP a new spacing. Here C5 is moved, and in the copy the datum.
+TEST_F(AtTheDemo, TellsOfOtherRulesAndMovesNoPartWithTheDatum) {
+  const auto setSpacing = [](int length) { LevGetPtr(LevFind("TOP"))->trackToTrack = length; };
+  const auto c5 = [] {
+    const DbComp &part = latestComp(CompFind("C5")), &other = latestComp(CompFind("R2"));
+    return Point{part.x - other.x, part.y - other.y};
+  };
+  std::filesystem::copy_file("b.ZIB", "own.ZIB");
+  choose(cmd::kZoomAll), choose(kDatumTool), click({700, 500}), press(platform::VK_ESCAPE);
+  setSpacing(700), script::files({here("copy.ZIB")}), choose(cmd::kSaveAs);
+  script::files({here("own.ZIB")}), choose(cmd::kOpen);
+  DbComp part = *CompGetPtr(CompFind("C5"));
+  part.y += 6000, CompPut(CompFind("C5"), &part), setSpacing(800);
+  const Point moved = c5();
+  merge("copy.ZIB");
+  EXPECT_EQ(c5(), moved);
+  EXPECT_NE(lastBox().find("rules of the file: 1"), std::string::npos) << lastBox();
+}
