@@ -205,8 +205,8 @@ void CopperChoice::addStitches(int id) {
   Net& net = nets.at(id);
   net.stitches.clear();
   const Side other = otherThan(net.side);
-  const std::vector<int> own = sides_.stitches(id, other, true);
-  if (own.empty()) return;
+  const std::vector<int> news = sides_.stitches(id, other, false);
+  if (news.empty()) return;
   CopperClaim holes(CopperClaim::kTouching);
   const ScratchConn route;
   for (const int one : sides_.nets.at(id).sides[net.side].routes) {
@@ -216,7 +216,7 @@ void CopperChoice::addStitches(int id) {
   }
   for (const int via : sides_.nets.at(id).sides[net.side].vias)
     if (sides_.isNewVia(id, net.side, via)) holes.add(Pin{via, 1});
-  for (const int via : own) {
+  for (const int via : news) {
     if (holes.meetsPad({via, 1}) || claims_[net.side]->meetsPad({via, 1}, id)) continue;
     net.stitches.push_back(via), claims_[other]->add(Pin{via, 1}, id);
   }

@@ -192,13 +192,16 @@ void CopperMerge::clearVias(const CopperChoice& choice) {
     for (const int via : chosen.stitches) left.erase(via);
   }
   for (const auto& [net, chosen] : choice.nets)
-    for (const int via : sides_.stitches(net, chosen.side, false)) left.insert(via);
+    for (const int via : sides_.stitches(net, chosen.side, true)) left.insert(via);
   for (int id = 1; id <= boardHeader().componentCount; ++id) {
     if (!isFreeVia(id)) continue;
     const int net = origins_.netNow({id, 1});
     CopperClearing& others = origins_.isOfFile(id) ? stays_ : comes_;
     const bool isInBoth = origins_.isOfFile(id) && !origins_.isNewPart(id);
-    if (left.contains(id) || (!isInBoth && others.clear({id, 1}, net))) goneVias_.insert(id);
+    const bool isDeleted =
+        net == 0 && sides_.hasDeleted(origins_.isOfFile(id) ? kBoard : kFile, id);
+    if (left.contains(id) || (!isInBoth && (isDeleted || others.clear({id, 1}, net))))
+      goneVias_.insert(id);
   }
 }
 
@@ -285,7 +288,7 @@ void CopperMerge::report(const CopperChoice& choice) const {
     const auto& [board, file] = sides_.nets.at(id).sides;
     const char* const name = NameStr(NetGetPtr(id)->name);
     const bool haveBothAll = !sides_.areOfCopy() && !net.isCrowded;
-    if (!haveBothAll && net.side == kBoard && file.hasChanged && file.isNew)
+    if (!haveBothAll && net.side == kBoard && file.hasChanged && file.hasNewTracks)
       reportMerge(messageText(kKeepsTracks, name));
     if (!haveBothAll && net.side == kFile && board.isNew &&
         (board.hasChanged || !file.hasChanged || !sides_.areOfCopy()))

@@ -79,15 +79,17 @@ void SidesOfNets::readParts() {
   }
 }
 
-std::vector<int> SidesOfNets::stitches(int net, Side side, bool own) const {
+bool SidesOfNets::hasDeleted(Side side, int via) const {
+  return areOfCopy() && !lacksParts_[side] && !isOwn(via, otherThan(side), &Noted::placeSave);
+}
+
+std::vector<int> SidesOfNets::stitches(int net, Side side, bool areDeleted) const {
   std::vector<int> vias;
-  if (!areOfCopy()) return vias;
   const NetSides::Copper& copper = nets.at(net).sides[side];
-  for (const int via : copper.vias) {
-    if (copper.routedVias.contains(via) || !isNewVia(net, side, via)) continue;
-    const bool isKept = lacksParts_[otherThan(side)] || isOwn(via, side, &Noted::placeSave);
-    if (isKept == own) vias.push_back(via);
-  }
+  for (const int via : copper.vias)
+    if (areOfCopy() && isNewVia(net, side, via) && !copper.routedVias.contains(via) &&
+        hasDeleted(otherThan(side), via) == areDeleted)
+      vias.push_back(via);
   return vias;
 }
 
@@ -136,16 +138,17 @@ void SidesOfNets::compare(int net, NetSides& sides) {
     }
   }
   for (const Side side : {kBoard, kFile}) {
-    for (const int id : sides.sides[side].routes) {
+    NetSides::Copper& own = sides.sides[side];
+    for (const int id : own.routes) {
       read(id, *route);
       inBoth_[id] = copper[otherThan(side)].partsOf(*route);
-      sides.sides[side].isNew |= readNew(id, *route);
-      if (hasTrack(*route))
-        eachEnd(*route, [&](Pin pin) { sides.sides[side].routedVias.insert(pin.component); });
+      own.hasNewTracks |= readNew(id, *route);
+      if (hasTrack(*route)) eachEnd(*route, [&](Pin pin) { own.routedVias.insert(pin.component); });
     }
-    for (const int via : sides.sides[side].vias) {
+    own.isNew = own.hasNewTracks;
+    for (const int via : own.vias) {
       const PlacedPad placed(*CompGetPtr(via), 1);
-      sides.sides[side].isNew |= !copper[otherThan(side)].hasVia(placed.at, placed.padstack);
+      own.isNew |= !copper[otherThan(side)].hasVia(placed.at, placed.padstack);
     }
   }
   sides.isAlike = hasSamePins && !sides.sides[kBoard].isNew && !sides.sides[kFile].isNew;

@@ -22,6 +22,7 @@ struct NetSides {
     bool hasTracks = false;
     bool hasChanged = false;  ///< since the two sides have parted
     bool isNew = false;       ///< in part: the other side lacks it
+    bool hasNewTracks = false;
     /// Pins that are no longer in the net or in their places, where that side had them.
     CopperClaim leavers{CopperClaim::kTouching};
     bool hasLeavers = false;
@@ -56,10 +57,10 @@ class SidesOfNets {
   bool isNewVia(int net, Side side, int via) const {
     return !nets.at(net).sides[otherThan(side)].vias.contains(via);
   }
-  /// Free vias without tracks of their own that only this side of a copy has. The other has deleted
-  /// them, or they are `own`: put since the two have parted, or the other is only a part of the
-  /// board.
-  std::vector<int> stitches(int net, Side side, bool own) const;
+  /// Since the two have parted. One that lacks parts may be only a part of the board.
+  bool hasDeleted(Side side, int via) const;
+  /// Free vias that only this side of a copy has, without tracks of their own.
+  std::vector<int> stitches(int net, Side side, bool areDeleted) const;
 
  private:
   bool isOwn(int component, Side side, int32_t Noted::*save) const;

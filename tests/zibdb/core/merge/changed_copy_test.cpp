@@ -589,15 +589,18 @@ TEST_F(ChangedCopy, BringsItsTracksAndCostsNone) {
 
 namespace {
 
-/// Into the pour.
-void stitch(Point at) {
+int putFreeVia(Point at) {
   const int id = FrViaCreate();
   DbComp via;
   DbDefault(kKindComponent, &via, id);
   via.freeVia = kFreeVia, via.footprint = int16_t(FrViaPadstackFootprint(1));
   via.x = there(at).x, via.y = there(at).y;
   FrViaPut(id, &via);
-  addRoute(kU1Gnd, {id, 1}, {{padAt(kU1Gnd), 0}, {there(at), 0}}, "GND");
+  return id;
+}
+/// Into the pour.
+void stitch(Point at) {
+  addRoute(kU1Gnd, {putFreeVia(at), 1}, {{padAt(kU1Gnd), 0}, {there(at), 0}}, "GND");
 }
 
 void deleteStitch(Point at) {
@@ -634,6 +637,11 @@ TEST_F(ChangedCopy, HasTheFreeViasThatNobodyHasDeleted) {
        [&] { stitch(kC); },
        [&] { deleteStitch(kA); },
        {kB, kC}},
+      {"of no net, one deleted there and one here",
+       [&] { putFreeVia(kA), putFreeVia(kB), putFreeVia(kC); },
+       [&] { deleteStitch(kA); },
+       [&] { deleteStitch(kB); },
+       {kC}},
       {"both into one place", nothing, [&] { stitch(kBesideA); }, [&] { stitch(kA); }, {kA}},
       {"a track lies there here",
        nothing,
@@ -663,6 +671,9 @@ TEST_F(ChangedCopy, HasTheFreeViasThatNobodyHasDeleted) {
       for (int id = 1; id <= header().componentCount; ++id)
         if (isFreeVia(id)) found.emplace(CompGetPtr(id)->x, CompGetPtr(id)->y);
       EXPECT_EQ(found, wanted) << time << report;
+      if (what == cases[0].what) {
+        EXPECT_EQ(report.find("GND keeps the tracks"), report.npos) << "both have the same";
+      }
       const std::vector<int32_t> saves = activeDb->saves.saves;
       changeHeader([](dbView& header) { header.flags |= kPendingConnections; });
       ASSERT_EQ(DbSave("merged.ZIB", 0), 1);
