@@ -684,6 +684,19 @@ TEST_F(ChangedCopy, HasTheFreeViasThatNobodyHasDeleted) {
   }
 }
 
+TEST_F(ChangedCopy, TakesRoundedRulesForTheSame) {
+  openBoard(kBoard), setRules("VCC", 2, 1201);
+  ASSERT_EQ(DbSave(kBoard, 0), 1);
+  makeCopy([] {
+    const BoardUnit unit = unitOf(header());
+    makeMetric(), convertToUnit(unit);
+    ASSERT_EQ(rulesOf("VCC", 2)[0], 1200);
+  });
+  openBoard(kBoard), setRules("VCC", 2, 1500);
+  const std::string report = merge();
+  EXPECT_EQ(rulesOf("VCC", 2), std::vector<int>(4, 1500)) << report;
+}
+
 /// GND goes round below in an arc, and SDA where that leaves room. In the copy GND goes straight.
 TEST_F(ChangedCopy, LeadsNoTracksThroughEachOtherWhereAnArcWas) {
   openBoard(kBoard), unroute("GND");
