@@ -4,8 +4,6 @@
 #include <vector>
 
 #include "zibdb/board_tables.h"
-#include "zibdb/core/database/header.h"
-#include "zibdb/core/database/open_database.h"
 #include "zibdb/core/merge/places.h"
 #include "zibdb/corners.h"
 #include "zibdb/database.h"
@@ -18,22 +16,13 @@ double unitOfFile(const dbView& inFile) {
   return isSame ? 1 : inFile.baseUnitInches / board.baseUnitInches;
 }
 
-/// Where people of both sides have counted from.
-static Point firstDatum(const dbView& board, const Inches& moved) {
-  const auto first = [&](int datum, double way) {
-    return std::clamp(rounded(datum - way / board.baseUnitInches), -kFarthest, kFarthest);
-  };
-  return {first(board.datumX, moved.x), first(board.datumY, moved.y)};
-}
-
 Point wayToBoard(const FileScope& file, const Counterparts& known) {
   const dbView &inFile = file.version(), &board = boardHeader();
   const auto wayOf = [unit = unitOfFile(inFile)](Point inFile, Point onBoard) {
     return wayBetween({rounded(inFile.x * unit), rounded(inFile.y * unit)}, onBoard);
   };
-  if (!file.isCopy()) return wayOf({inFile.datumX, inFile.datumY}, {board.datumX, board.datumY});
-  const Point ofDatum =
-      wayOf(firstDatum(inFile, file.saves().datum), firstDatum(board, activeDb->saves.datum));
+  const Point ofDatum = wayOf({inFile.datumX, inFile.datumY}, {board.datumX, board.datumY});
+  if (!file.isCopy()) return ofDatum;
   std::vector<Point> ofParts, ofDrawings;
   for (size_t i = 1; i < known.parts.size(); ++i)
     if (const int id = known.parts[i].id; id != 0)
