@@ -23,6 +23,7 @@
 #include "platform/text.h"
 #include "platform/writers_turn.h"
 #include "zibdb.h"
+#include "zibdb/attributes.h"
 #include "zibdb/component_names.h"
 #include "zibdb/copper_clearing.h"
 #include "zibdb/database_visit.h"
@@ -96,6 +97,16 @@ void linkTo(const std::string& netlist, int time) {
   AttrPut(&link);
 }
 
+/// A netlist leaves its ids. What lacks one beside others came with a template, from another
+/// program or from another board.
+void flagPartsOfBoard() {
+  std::set<int> known;
+  for (const DbAttr& id : attributesOf(kAttrIdInNetlist, kKindComponent, 0))
+    known.insert(id.majorId);
+  for (int id = 1; !known.empty() && id <= boardHeader().componentCount; ++id)
+    if (isPart(id) && !known.contains(id)) CompGetPtr(id)->flags |= kCompCopied;
+}
+
 class Report {
  public:
   Report(const Files& files, const std::vector<std::string>& lines, const std::string& former = {})
@@ -144,6 +155,7 @@ bool merge(const Files& files) {
   DbBranchUIDs();
   changeHeader([](dbView& header) { header.flags &= ~kBoardReadOnly; });
   linkTo(files.netlist, time);
+  flagPartsOfBoard();
   const std::string merged = platform::privateFolder() + "/merged.zib", former = saved(merged);
   auto [lines, changedPins, newParts, otherFootprints] = mergeNetlist(netlist);
   const bool isChanged = saved(merged) != former;

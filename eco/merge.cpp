@@ -160,8 +160,7 @@ void Merge::keepPartsOfBoard() {
       if (free.size() == 1) staying.merge(free);
       // Where nobody has given the name, the netlist's of that name is another net.
       if ((isOfferedNetName(name) || isNetNameOfSchematic(name)) && wanted_.nets.contains(name))
-        for (int i = 1; wanted_.nets.contains(nameNow) || board_.nets.contains(nameNow); ++i)
-          nameNow = offeredNetName(i);
+        nameNow = formerName(name, board_.nets, wanted_.nets);
     } else if (!shares.contains(name)) {
       nameNow =
           std::ranges::max_element(shares, {}, [](const auto& net) { return net.second; })->first;
@@ -418,7 +417,7 @@ void Merge::removeWhatIsGone() {
     if (ownsCopper) throw MergeRefused(messageText(kNetOwnsCopper, name));
     nets.push_back(net.id);
     lines_.push_back(messageText(kNetRemoved, name));
-    if (!net.pins.empty() && !joined_.contains(name)) netsGone.push_back(name);
+    if (net.pins.size() > 1 && !joined_.contains(name)) netsGone.push_back(name);
   }
   if (!netsGone.empty()) warn(messageText(kNetsGone, listed(netsGone, kMostInBox)));
   deleteRecords(kKindNet, nets);

@@ -54,6 +54,14 @@ Netlist readNetlist();
 std::map<PinName, std::string> netsByPin(const Netlist& netlist);
 std::set<std::string> netsOf(const std::string& part, const Netlist& netlist);
 
+/// For a part or net whose name another one of the netlist has.
+template <class Named>
+std::string formerName(std::string name, const Named& board, const Named& wanted) {
+  name += "_old";
+  while (board.contains(name) || wanted.contains(name)) name += '_';
+  return name;
+}
+
 bool isPart(int component);
 std::string footprintName(int id);
 PinName pinNameOf(int component, int pad);

@@ -8,21 +8,28 @@
 
 namespace {
 
-/// For a part whose name another one has now.
-std::string formerName(const std::string& reference, const Netlist& board, const Netlist& wanted) {
-  std::string name = reference + "_old";
-  while (board.parts.contains(name) || wanted.parts.contains(name)) name += '_';
-  return name;
+/// Judged by the nets that both designs know.
+bool isOnOtherNets(const std::string& part, const Netlist& board, const Netlist& wanted) {
+  const std::set<std::string> here = netsOf(part, board), there = netsOf(part, wanted);
+  std::vector<std::string> others;
+  std::ranges::set_symmetric_difference(here, there, std::back_inserter(others));
+  return !here.empty() && std::ranges::any_of(others, [&](const std::string& net) {
+    return board.nets.contains(net) && wanted.nets.contains(net);
+  });
 }
 
 /// Parts are found by their ids if those count, else by their names, in any case. One on no net has
 /// its name only: it is the designer's own, and nothing would tell that an id means another one.
+/// Board and schematic count their names on, each for itself, so one that was made on the board is
+/// no namesake on other nets. Where all were made there, the netlist is the first, and names tell.
 NewNames newNames(const Netlist& board, const Netlist& wanted, bool idsCount) {
   std::set<std::string> onNets;
   for (const auto& [name, net] : board.nets)
     for (const PinName& pin : net.pins) onNets.insert(pin.part);
   std::map<int32_t, std::string> named;
   for (const auto& [reference, part] : wanted.parts) named[part.uid] = reference;
+  const auto isMadeOnBoard = [](const auto& part) { return part.second.isMadeOnBoard; };
+  const bool isFirst = std::ranges::all_of(board.parts, isMadeOnBoard);
   NewNames names;
   std::set<std::string> taken;
   for (const auto& [reference, part] : board.parts) {
@@ -31,16 +38,18 @@ NewNames newNames(const Netlist& board, const Netlist& wanted, bool idsCount) {
     if (now != named.end() && taken.insert(now->second).second) names[reference] = now->second;
   }
   for (const auto& [reference, part] : board.parts) {
-    const bool isThere = wanted.parts.contains(reference) && !taken.contains(reference);
-    if (names.contains(reference) || isThere) continue;
+    const bool hasNamesake = wanted.parts.contains(reference);
+    const bool isOther = part.isMadeOnBoard && !isFirst && isOnOtherNets(reference, board, wanted);
+    if (names.contains(reference) || (hasNamesake && !isOther && !taken.contains(reference)))
+      continue;
     const auto same = std::ranges::find_if(wanted.parts, [&](const auto& other) {
       return compareIgnoringCase(reference.c_str(), other.first.c_str()) == 0 &&
              !board.parts.contains(other.first);
     });
     if (same != wanted.parts.end() && taken.insert(same->first).second)
       names[reference] = same->first;
-    else if (taken.contains(reference))
-      names[reference] = formerName(reference, board, wanted);
+    else if (hasNamesake)
+      names[reference] = formerName(reference, board.parts, wanted.parts);
   }
   std::erase_if(names, [](const auto& name) { return name.first == name.second; });
   return names;
@@ -69,28 +78,6 @@ std::pair<int, int> whatStays(const Netlist& board, const Netlist& wanted, const
   return {joins, same};
 }
 
-/// Judged by the nets that both designs know.
-bool isOnOtherNets(const std::string& part, const Netlist& board, const Netlist& wanted) {
-  const std::set<std::string> here = netsOf(part, board), there = netsOf(part, wanted);
-  std::vector<std::string> others;
-  std::ranges::set_symmetric_difference(here, there, std::back_inserter(others));
-  return !here.empty() && std::ranges::any_of(others, [&](const std::string& net) {
-    return board.nets.contains(net) && wanted.nets.contains(net);
-  });
-}
-
-/// Board and schematic count their names on, each for itself: a part that was made on the board
-/// gives its name to another one of the netlist. Where all were made there, the netlist is the
-/// board's first, and names tell.
-void makeWayForNamesakes(const Netlist& board, const Netlist& wanted, NewNames& names) {
-  const auto isMadeOnBoard = [](const auto& part) { return part.second.isMadeOnBoard; };
-  if (std::ranges::all_of(board.parts, isMadeOnBoard)) return;
-  for (const auto& [reference, part] : board.parts)
-    if (part.isMadeOnBoard && wanted.parts.contains(reference) && !names.contains(reference) &&
-        isOnOtherNets(reference, board, wanted))
-      names[reference] = formerName(reference, board, wanted);
-}
-
 /// Its own copy of its footprint is named after it.
 void renamePart(int id, const std::string& name) {
   DbComp component = *CompGetPtr(id);
@@ -110,8 +97,7 @@ NewNames adoptPartNames(const Netlist& wanted) {
   const Netlist board = readNetlist();
   const NewNames byIds = newNames(board, wanted, true), byNames = newNames(board, wanted, false);
   const bool idsCount = whatStays(board, wanted, byIds) >= whatStays(board, wanted, byNames);
-  NewNames names = idsCount ? byIds : byNames;
-  makeWayForNamesakes(board, wanted, names);
+  const NewNames& names = idsCount ? byIds : byNames;
   for (const auto& [before, now] : names) renamePart(board.parts.at(before).id, now);
   return names;
 }

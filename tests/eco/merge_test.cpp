@@ -312,6 +312,22 @@ TEST(Merge, APartOfTheBoardThatTheNetlistHasHadGoesWithIt) {
   EXPECT_EQ(CompFind("C20"), 0);
 }
 
+// It came with a template or from another program, and is connected after the first netlist.
+TEST(Merge, AMountingHoleThatNoNetlistHasHadMayBeConnected) {
+  saveRoutedDemo();
+  CompDelete(CompFind("H1"));
+  ASSERT_EQ(DbSave("n.ZNL", 0), 1);
+  ASSERT_EQ(merge(), 0) << contentOf("said");
+  ASSERT_EQ(DbLoadExtended("b.ZIB", 0), 1);
+  link("GND", "H1", 1, "C3", 2);
+  ASSERT_EQ(DbSave("b.ZIB", 0), 1);
+
+  ASSERT_EQ(merge(), 0) << contentOf("said");
+
+  ASSERT_EQ(DbLoadExtended("b.ZIB", 0), 1);
+  EXPECT_TRUE(pinsWith("H1.1").contains("C3.2")) << contentOf("b.ECO");
+}
+
 /// The least gap from a pad of the part to a track of another net, in mils.
 double leastGapAround(const char* reference) {
   const int part = CompFind(reference);
@@ -367,11 +383,12 @@ TEST(Merge, OneThatChangesTheBoardMakesABackupBesideIt) {
   ASSERT_EQ(DbSave("n.ZNL", 0), 1);
   ASSERT_EQ(runMerge("lamp/b.ZIB report n.ZNL lamp/other.ZIB"), 0) << contentOf("said");
   EXPECT_FALSE(std::filesystem::exists("lamp/BACKUP1.ZIB"));
-  for (const char* output : {"link.ZIB", "", ""}) {
+  for (const auto& [output, told] :
+       {std::pair{"link.ZIB", "Part H1 stays"}, {"", "already was"}, {"", "already was"}}) {
     std::filesystem::last_write_time(
         "n.ZNL", std::filesystem::last_write_time("n.ZNL") + std::chrono::seconds(61));
     ASSERT_EQ(runMerge("lamp/b.ZIB report n.ZNL " + std::string(output)), 0) << contentOf("said");
-    EXPECT_NE(contentOf("report").find("Part H1 stays"), std::string::npos);
+    EXPECT_NE(contentOf("report").find(told), std::string::npos);
   }
   EXPECT_FALSE(std::filesystem::exists("lamp/BACKUP2.ZIB"));
   for (const auto& [file, hasPart] : {std::pair{"lamp/b.ZIB", false}, {"lamp/BACKUP1.ZIB", true}}) {
