@@ -175,13 +175,14 @@ void Merge::tellOfPartsOfBoard(const NewNames& names) {
   std::vector<std::string> staying, twice, brought = newParts_;
   for (const auto& [reference, part] : board_.parts) {
     if (!part.isMadeOnBoard || netlist_.parts.contains(reference)) continue;
-    const std::set<std::string> nets = netsOf(reference, wanted_);
+    const std::set<std::string> nets = netsOf(reference, wanted_, wanted_);
     if (nets.empty()) continue;
     staying.push_back(reference);
     const auto isTwin = [&](const std::string& other) {
       const auto renamed = names.find(other);
       return (renamed != names.end() && renamed->second == reference) ||
-             (hasFootprintOf(part, board_.parts.at(other)) && netsOf(other, wanted_) == nets);
+             (hasFootprintOf(part, board_.parts.at(other)) &&
+              netsOf(other, wanted_, wanted_) == nets);
     };
     const auto twin = std::ranges::find_if(brought, isTwin);
     if (twin == brought.end()) continue;

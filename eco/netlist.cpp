@@ -103,11 +103,12 @@ std::map<PinName, std::string> netsByPin(const Netlist& netlist) {
   return netOfPin;
 }
 
-std::set<std::string> netsOf(const std::string& part, const Netlist& netlist) {
+std::set<std::string> netsOf(const std::string& part, const Netlist& netlist,
+                             const Netlist& other) {
   std::set<std::string> nets;
   for (const auto& [name, net] : netlist.nets)
     if (const auto pin = net.pins.lower_bound({part, ""});
-        pin != net.pins.end() && pin->part == part)
+        pin != net.pins.end() && pin->part == part && other.nets.contains(name))
       nets.insert(name);
   return nets;
 }

@@ -52,7 +52,8 @@ struct Netlist {
 Netlist readNetlist();
 /// Refuses a netlist that has a pin on two nets.
 std::map<PinName, std::string> netsByPin(const Netlist& netlist);
-std::set<std::string> netsOf(const std::string& part, const Netlist& netlist);
+/// Those that the other design knows, too.
+std::set<std::string> netsOf(const std::string& part, const Netlist& netlist, const Netlist& other);
 
 /// For a part or net whose name another one of the netlist has.
 template <class Named>

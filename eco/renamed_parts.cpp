@@ -8,16 +8,6 @@
 
 namespace {
 
-/// Judged by the nets that both designs know.
-bool isOnOtherNets(const std::string& part, const Netlist& board, const Netlist& wanted) {
-  const std::set<std::string> here = netsOf(part, board), there = netsOf(part, wanted);
-  std::vector<std::string> others;
-  std::ranges::set_symmetric_difference(here, there, std::back_inserter(others));
-  return !here.empty() && std::ranges::any_of(others, [&](const std::string& net) {
-    return board.nets.contains(net) && wanted.nets.contains(net);
-  });
-}
-
 /// Parts are found by their ids if those count, else by their names, in any case. One on no net has
 /// its name only: it is the designer's own, and nothing would tell that an id means another one.
 /// Board and schematic count their names on, each for itself, so one that was made on the board is
@@ -39,7 +29,8 @@ NewNames newNames(const Netlist& board, const Netlist& wanted, bool idsCount) {
   }
   for (const auto& [reference, part] : board.parts) {
     const bool hasNamesake = wanted.parts.contains(reference);
-    const bool isOther = part.isMadeOnBoard && !isFirst && isOnOtherNets(reference, board, wanted);
+    const bool isOther = part.isMadeOnBoard && !isFirst && onNets.contains(reference) &&
+                         netsOf(reference, board, wanted) != netsOf(reference, wanted, board);
     if (names.contains(reference) || (hasNamesake && !isOther && !taken.contains(reference)))
       continue;
     const auto same = std::ranges::find_if(wanted.parts, [&](const auto& other) {
