@@ -77,10 +77,11 @@ void checkOpenEdit(bool altOnly, bool ownNetPasses) {
   CheckAlt(check, 1);
 }
 
-/// Parts that were put down on others have markers for as long as they stand so.
-bool followOverlaps() {
-  const auto isOverlap = [](const DbError& marker) {
-    return marker.type == kErrPlacement && (marker.flags & kMarkerFollows);
+/// Parts that stand on others have markers for as long as they do, those of a check (without flags)
+/// as those of parts that were put down so.
+bool followOverlaps(int flags) {
+  const auto isOverlap = [=](const DbError& marker) {
+    return marker.type == kErrPlacement && marker.flags == flags;
   };
   std::set<int> parts;
   for (int id = markerCount(); id >= 1; --id)
@@ -89,7 +90,7 @@ bool followOverlaps() {
   if (parts.empty()) return false;
   joinLastEdit([&] {
     deleteMarkersThat(isOverlap);
-    markOverlaps({parts.begin(), parts.end()}, kMarkerFollows);
+    markOverlaps({parts.begin(), parts.end()}, flags);
   });
   return true;
 }
@@ -130,9 +131,10 @@ bool drcFollowBoard() {
   const BoardChanges now, before = std::exchange(followed, now).value_or(now);
   const bool onlyTexts = now.copper == before.copper;
   if (onlyTexts && now.texts == before.texts) return false;
-  const bool overlaps = !onlyTexts && followOverlaps(), cured = dropCuredMarkers(onlyTexts);
-  if (overlaps || cured) notifyMarkersChanged();
-  return overlaps || cured;
+  bool changed = dropCuredMarkers(onlyTexts);
+  for (const int flags : {int{kMarkerFollows}, 0}) changed |= !onlyTexts && followOverlaps(flags);
+  if (changed) notifyMarkersChanged();
+  return changed;
 }
 
 int deleteConnMarkers(int connection) {

@@ -39,6 +39,6 @@ double PlTreeScoreComp(int component, const DbComp* record, int channels);
 /// Marks conflicts: with mode 1 of every component, else of the edit's and of those they run into.
 /// The markers get `markerFlags`. Returns how many components are in conflict.
 int CheckPlace(int mode, int markerFlags = 0);
-/// The same for those of a list, as the board is stored.
+/// The same for those of a list, as the board is stored; those they run into only with flags.
 void markOverlaps(const std::vector<int>& parts, int markerFlags);
 void PlaceErrorsDelete();

@@ -50,7 +50,7 @@ int CheckPlace(int mode, int markerFlags) {
 void markOverlaps(const std::vector<int>& parts, int markerFlags) {
   PlTreeClose();  // the verdict shall not rest on what the last tool left
   for (const int id : parts)
-    if (id != 0) check(id, true, markerFlags);
+    if (id != 0) check(id, markerFlags != 0, markerFlags);
 }
 
 void PlaceErrorsDelete() {

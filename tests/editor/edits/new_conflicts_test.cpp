@@ -10,6 +10,7 @@
 #include "support/stored_board.h"
 #include "zibdb/copper.h"
 #include "zibdb/marker_types.h"
+#include "zibdb/scratch.h"
 
 using namespace person;
 
@@ -418,14 +419,17 @@ TEST_F(Allowed, AShortThatACheckHasMarkedIsMarkedForAsLongAsItIsThere) {
   click(padOf("R9")), click(padOf("R2")), choose(IDM_LET_GO);
   check();
   expectAllMarked("checked");
+  EXPECT_EQ(markersOf(kErrPlacement), 2) << "R2 and R9 stand on each other";
   addMarker({kErrNetLength, placeOf(track)}, kMarkerOfCheck);
   const int lengths = markersOf(kErrNetLength);
   choose(cmd::kUndo);
   EXPECT_EQ(markedConflicts(), Conflicts());
+  EXPECT_EQ(markersOf(kErrPlacement), 0);
   EXPECT_EQ(markersOf(kErrNetLength), lengths) << "nobody has measured them again";
   check();
   choose(cmd::kUndo);
   expectAllMarked("there again");
+  EXPECT_EQ(markersOf(kErrPlacement), 2);
 }
 
 TEST_F(Allowed, AShortIsCalledByItsNetsAlsoWhenAnotherPartHasGone) {
@@ -439,6 +443,22 @@ TEST_F(Allowed, AShortIsCalledByItsNetsAlsoWhenAnotherPartHasGone) {
     choose(cmd::kUndo);
     EXPECT_EQ(markedConflicts(), conflictsOfBoard()) << other << " is there again";
   }
+}
+
+TEST_F(Allowed, AViaThatACheckHasFoundAtAPadIsMarkedAlsoWhenAnotherPartHasGone) {
+  const ScratchConn last;
+  int id = boardHeader().connectionCount;
+  while (ConnGetPtr(id)->corner[0].layer == 0) --id;
+  ConnGet(id, last.get());
+  last->corner[0].via = 1;
+  ConnPut(id, last.get());
+  script::dialog(kOk), choose(cmd::kCheckDesign);
+  const int found = markersOf(kErrViaLocation);
+  ASSERT_GT(found, 0);
+  choose(kComponentTool), click(padOf("C1"));
+  script::answer(platform::Answer::Ok), choose(cmd::kDelete), choose(IDM_LET_GO);
+  ASSERT_EQ(CompFind("C1"), 0);
+  EXPECT_EQ(markersOf(kErrViaLocation), found);
 }
 
 TEST_F(Allowed, OneUndoOfAConnectionCheckBringsBackTracksAndMarkers) {
