@@ -296,19 +296,19 @@ bool dropCuredMarkers(bool onlyOfTexts) {
   for (int id = 1; id <= boardHeader().errorCount; ++id)
     if (const DbError marker = markerOf(id); follows(marker)) markers.push_back(marker);
   if (markers.empty()) return false;
-  std::vector<Violation> found = conflictsOf(objectsAt(markers), true);
   std::set<Named> standing;
-  for (const Violation& one : found) standing.insert(named(one));
+  for (const Violation& one : conflictsOf(objectsAt(markers), true)) standing.insert(named(one));
   const auto isOver = [&](const DbError& marker) {  // no edit is open any more
     return follows(marker) && ((marker.flags & kMarkerOnline) || !standing.contains(named(marker)));
   };
   std::erase_if(markers, std::not_fn(isOver));
   if (markers.empty()) return false;
   joinLastEdit([&] { deleteMarkersThat(isOver); });
-  std::set<Spot> gone;
-  for (const DbError& marker : markers) gone.insert(spotOf(marker));
-  std::erase_if(found, [&](const Violation& one) { return !gone.contains(spotOf(one)); });
-  mark(found);                            // their markers have named others
+  CopperObjects padsWithVias;  // which move along with them
+  for (const DbError& marker : markers)
+    if (const int part = CompFindUID(marker.object1); marker.type == kErrViaLocation && part != 0)
+      padsWithVias.pads.insert({part, marker.detail1});
+  mark(conflictsOf(padsWithVias, true));
   mark(conflictsOf(objectsAt(markers)));  // a repair may have moved the place where they touch
   return true;
 }
