@@ -3,6 +3,7 @@
 #include "zibdb/edit_level.h"
 
 int viaRadius(int padstack, int layer) {
+  if (padstack == 0) return 0;
   const ViaShape shape = viaShape(padstack, layer);
   return shape.square ? truncated(std::ceil(shape.radius * std::numbers::sqrt2)) : shape.radius;
 }

@@ -27,7 +27,8 @@ inline int clearanceOn(int layer, ObjClass a, ObjClass b) {
   return MzLevTable[layer].clearance[a][b];
 }
 
-/// Of the disc that holds the via's pad on that layer.
+/// Of the disc that holds the via's copper on that layer, which may be that of its hole alone. 0
+/// where it has none, and without a via.
 int viaRadius(int padstack, int layer);
 
 bool isOnViaGrid(Point at);

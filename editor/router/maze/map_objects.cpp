@@ -104,7 +104,7 @@ class ObstacleMapper {
   void fillSpan(Point left, Point right) const {
     if (obstacle_.kind != kObsTrackKeepOut)
       for (int via = 1; via <= maze.viaTypes; ++via)
-        if (hasShapeOn(via, layer_)) ViaAreaMark({cellOf(left), cellOf(right)}, via, kViaKeptOut);
+        if (viaShape(via, layer_)) ViaAreaMark({cellOf(left), cellOf(right)}, via, kViaKeptOut);
     if (obstacle_.kind == kObsViaKeepOut) return;
     adoptNet(left, right);
     ObjMapMarkBox(entry_, left, right, layer_, 0, mode_);

@@ -60,9 +60,8 @@ class SpotSearch {
 int SpotSearch::budget() const {
   int reach = 0;
   for (const int layer : routingLayers) {
-    if (hasShapeOn(via_.via, layer))
-      reach =
-          std::max(reach, viaRadius(via_.via, layer) + clearanceOn(layer, kViaClass, kViaClass));
+    if (const int radius = viaRadius(via_.via, layer))
+      reach = std::max(reach, radius + clearanceOn(layer, kViaClass, kViaClass));
   }
   reach += std::max(viaGrid_ - UrState.grid, 0);
   const bool hasty = isFastPass() || MzGoal.limitAttempts;
@@ -113,8 +112,8 @@ Point SpotSearch::stepFrom(Point at, const Side& side) const {
 
 /// 0 when the spot is free; else kNotFree, and the sides on which it is no use to look further.
 int SpotSearch::clearSpotOn(int layer, Point at) {
-  if (!carriesTracks(layer) || !hasShapeOn(via_.via, layer)) return 0;
-  const int radius = viaRadius(via_.via, layer);
+  const int radius = carriesTracks(layer) ? viaRadius(via_.via, layer) : 0;
+  if (radius == 0) return 0;
   const auto isClear = [&] { return isFree({layer}, at, at, radius, self_, kViaClass); };
   const auto push = [&](const Side& side, int reach) {
     const Plane plane{layer, side.transposed};

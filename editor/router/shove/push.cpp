@@ -84,7 +84,7 @@ std::optional<Extents> boxOfBareVia(const DbConn& connection, int layer, Point n
   };
   for (int i = 1; i < lastCorner(connection); ++i) {
     const DbCrn* const corner = connection.corner + i;
-    if (hasShapeOn(corner->via, layer) && (!nearest || away(corner) < away(nearest)))
+    if (viaRadius(corner->via, layer) && (!nearest || away(corner) < away(nearest)))
       nearest = corner;
   }
   if (!nearest || nearest->layer == layer || nearest[-1].layer == layer) return std::nullopt;
@@ -124,8 +124,8 @@ void pushAround(Shove& shove, int layer, Point at, int halfWidth) {
 
 bool pushForVia(Shove& shove, int padstack, Point at, bool transposed, int dir, int self) {
   for (const int layer : routingLayers) {
-    if (!hasShapeOn(padstack, layer)) continue;
     const int radius = viaRadius(padstack, layer);
+    if (radius == 0) continue;
     if (MzPush(shove, {{layer, transposed}, at.x, at.y, at.y, radius, dir, kViaClass, self}))
       return false;
   }

@@ -101,10 +101,10 @@ bool PushedConnection::segmentIsHit(int i) const {
 
 bool PushedConnection::viaIsHit(int i) const {
   const int layer = sweep_.plane.layer;
-  if (!hasShapeOn(at(i).via, layer) || ahead(at(i).x) < 0) return false;
+  const int radius = viaRadius(at(i).via, layer);
+  if (radius == 0 || ahead(at(i).x) < 0) return false;
   const int clearance = entrySpacing(layer, sweep_.kind, sweep_.self, kViaClass, index_);
-  return isWithin(placeOf(at(i)), placeOf(at(i)),
-                  clearance + viaRadius(at(i).via, layer) + sweep_.reach);
+  return isWithin(placeOf(at(i)), placeOf(at(i)), clearance + radius + sweep_.reach);
 }
 
 bool PushedConnection::moveClear() {
@@ -129,8 +129,8 @@ bool PushedConnection::hasRoom() const {
     const DbCrn& corner = at(i);
     const Point place = placeOf(corner);
     for (const int layer : routingLayers)
-      if (hasShapeOn(corner.via, layer) &&
-          !isClearOfObjects(place, place, kViaClass, layer, viaRadius(corner.via, layer), index_))
+      if (const int radius = viaRadius(corner.via, layer);
+          radius && !isClearOfObjects(place, place, kViaClass, layer, radius, index_))
         return false;
     if (i < last && corner.layer && !isArcPiece(route_, i) &&
         !isClearOfObjects(place, placeOf(at(i + 1)), kTrackClass, corner.layer, corner.width / 2,

@@ -45,8 +45,8 @@ std::vector<Piece> piecesOf(const DbConn& route) {
     const Point at = placeOf(corner);
     if (isArcPiece(route, i) || !mzSegInMap(&corner)) continue;
     for (const int layer : routingLayers) {
-      if (hasShapeOn(corner.via, layer))
-        pieces.push_back({at, at, layer, viaRadius(corner.via, layer), kViaClass, i, i});
+      if (const int radius = viaRadius(corner.via, layer))
+        pieces.push_back({at, at, layer, radius, kViaClass, i, i});
     }
     if (carriesTracks(corner.layer)) {
       pieces.push_back({at, placeOf(route.corner[i + 1]), corner.layer, corner.width / 2,

@@ -81,6 +81,28 @@ TEST_F(Shoving, DiagonalsViasAndOpenEndsGiveWay) {
   EXPECT_EQ(faults(), "");
 }
 
+/// The via has no pad on the third layer, but its hole leads through.
+TEST_F(Shoving, AViaKeepsItsHoleOffTracksOfLayersWithoutItsPad) {
+  constexpr int kInner = 3, kDrill = 4;
+  for (const auto& [layer, flag] : {std::pair{kInner, kLayerRouting}, {kDrill, kLayerDrill}}) {
+    DbLev record = *LevGetPtr(layer);
+    record.flags = flag, LevPut(layer, &record);
+  }
+  strategy.layerUse[kInner] = 1;
+  strategy.layerCost[kInner] = strategy.layerDirection[kInner] = 50;
+  DbThru via = *ThruGetPtr(kVia);
+  via.level[kInner] = {}, ThruPut(kVia, &via);
+
+  const int goal = unrouted({10, 10}, {10, 110});
+  const int withVia = route({{40, 40}, {40, 50, 2, kVia}, {60, 50}});
+  const int inner = route({{42, 20, kInner}, {42, 80}});
+  lock(inner);
+  map();
+  EXPECT_FALSE(push(goal, {39, 50}, +1)) << "the via stands on the track";
+  EXPECT_EQ(placeOf(*std::ranges::find(cornersOf(latestConn(withVia)), kVia, &DbCrn::via)),
+            place({40, 50}));
+}
+
 TEST_F(Shoving, AViaOfTwoConnectionsMovesWithBothOrNotAtAll) {
   const struct {
     double y;
