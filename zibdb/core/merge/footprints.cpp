@@ -6,6 +6,7 @@
 #include "zibdb/core/merge/merge_report.h"
 #include "zibdb/core/tables/footprint_table.h"
 #include "zibdb/database.h"
+#include "zibdb/holes.h"
 #include "zibdb/message_format.h"
 #include "zibdb/scratch.h"
 
@@ -33,7 +34,20 @@ void FootprintMerge::padstack(DbThru& record) {
   if (match != 0 || position > merge_.scope.version().viaPadstackCount)
     merge_.padstacks.set(position, putPadstack(match, record));
   else if (merge_.flags & kLoadNets)
-    reportMerge(messageText(kOtherVia, merge_.file->name(0), NameStr(ThruGetPtr(1)->name)));
+    standFor(record);
+}
+
+/// The board's first via takes the place of one that it lacks, also on layers opened since.
+void FootprintMerge::standFor(const DbThru& via) {
+  DbThru own;
+  ThruGet(1, &own);
+  reportMerge(messageText(kOtherVia, merge_.file->name(0), NameStr(own.name)));
+  for (int i = 1; i <= kMaxLayers && !isBlind(1); i++) {
+    const int layer = merge_.layers[i];
+    if (layer == 0 || LevGetPtr(layer)->flags & (kLayerDocument | kLayerDrill)) continue;
+    if (own.level[layer].shape == kShapeNone) own.level[layer] = via.level[i];
+  }
+  ThruPut(1, &own);
 }
 
 /// A layer that the file does not use says nothing of the board's pads there.

@@ -27,6 +27,7 @@ class FootprintMerge {
   std::optional<bool> isFromBelow(int copy) const;
 
  private:
+  void standFor(const DbThru& via);
   int putPadstack(int id, const DbThru& record);  ///< 0: a new one
   int padstackOfPad(int id);
   int counterpartOfCopy(const DbSym& record) const;

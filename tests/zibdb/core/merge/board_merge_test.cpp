@@ -608,6 +608,29 @@ TEST_F(BoardMerge, LeavesPadsOnLayersAloneThatTheFileDoesNotUse) {
   }
 }
 
+/// The board has two layers and no such vias as the file, which has three.
+TEST_F(BoardMerge, LetsItsViasReachTheLayersOfThoseTheyStandFor) {
+  constexpr int kInner = 5, kRadius = 600;
+  const auto save = [](const char* path, const char* name, const std::vector<int>& layers) {
+    Board board;
+    DbThru via = *ThruGetPtr(1);
+    via.name = NameCreate(name);
+    for (DbThruLev& level : via.level) level = {};
+    for (const int layer : layers)
+      via.level[layer] = {kRadius, kRadius, kRadius, kRadius, 0, kShapeRound, 0, 0};
+    ThruPut(1, &via);
+    ASSERT_EQ(DbSave(path, 0), 1);
+  };
+  save("file.ZIB", "THROUGH 3", {1, 2, kInner});
+  for (const std::vector<int>& layers : {std::vector{1, 2}, {1}}) {
+    save("board.ZIB", "THROUGH 2", layers);
+    ASSERT_EQ(DbLoadExtended("board.ZIB", 0), 1);
+    ASSERT_EQ(DbLoadExtended("file.ZIB", 5), 1);
+    const bool isBlind = layers.size() == 1;
+    EXPECT_EQ(ThruGetPtr(1)->level[kInner].left, isBlind ? 0 : kRadius);
+  }
+}
+
 /// The part's own copy keeps its place before it.
 TEST_F(BoardMerge, GivesPartsAFootprintThatCameWithALaterRevision) {
   writeTwoParts("board.ZIB");
