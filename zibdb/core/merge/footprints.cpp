@@ -63,7 +63,7 @@ int FootprintMerge::putPadstack(int id, const DbThru& record) {
   bool hasOtherSizes = false;
   for (int i = 1; i <= kMaxLayers; i++) {
     const int layer = merge_.layers[i];
-    if (layer == 0 || layersOfFile_.isUnusedInFile(layer)) continue;
+    if (layer == 0 || (!isNew && layersOfFile_.isUnusedInFile(layer))) continue;
     DbThruLev& level = board.level[layer];
     hasOtherSizes |= !isSameSize(level, record.level[i]);
     level = record.level[i];

@@ -608,6 +608,27 @@ TEST_F(BoardMerge, LeavesPadsOnLayersAloneThatTheFileDoesNotUse) {
   }
 }
 
+/// The board uses a layer more than the circuit, whose plug has pads there all the same.
+TEST_F(BoardMerge, LeavesNewPinsThePadsThatTheyHaveOnUnusedLayers) {
+  constexpr int kInner = 5, kRadius = 600;
+  const auto save = [](const char* path, int use, const char* part) {
+    Board board;
+    DbLev inner = *LevGetPtr(kInner);
+    inner.flags = int16_t(use), LevPut(kInner, &inner);
+    const int pin = ThruCreate();
+    definePadstack(pin, kRadius);
+    DbThru padstack = *ThruGetPtr(pin);
+    padstack.name = NameCreate(part), ThruPut(pin, &padstack);
+    board.component(part, {5000, 5000}).pad({0, 0}, pin);
+    ASSERT_EQ(DbSave(path, 0), 1);
+  };
+  save("circuit.ZIB", kLayerUnused, "J1"), save("board.ZIB", kLayerRouting, "J2");
+  ASSERT_EQ(DbLoadExtended("board.ZIB", 0), 1);
+  ASSERT_EQ(DbLoadExtended("circuit.ZIB", 5), 1);
+  for (int part = 1; part <= 2; part++)
+    EXPECT_EQ(ThruGetPtr(CompGetPinPadstack(part, 1))->level[kInner].left, kRadius) << part;
+}
+
 /// The board has two layers and no such vias as the file, which has three.
 TEST_F(BoardMerge, LetsItsViasReachTheLayersOfThoseTheyStandFor) {
   constexpr int kInner = 5, kRadius = 600;
