@@ -146,10 +146,12 @@ void Counterparts::pairParts() {
     pair([](const FilePart& part) { return CompFind(part.name.c_str()); });
   }
   pair([](const FilePart& part) {  // it came beside its namesakes before, which have other pins
+    const auto isOther = [&](const DbComp& own) {
+      return padCountOf(own) != part.pads || own.flags & kCompCopied;
+    };
     std::string name = part.name;
     int id = CompFind(name.c_str());
-    while (id != 0 && padCountOf(*CompGetPtr(id)) != part.pads)
-      id = CompFind((name += "000").c_str());
+    while (id != 0 && isOther(*CompGetPtr(id))) id = CompFind((name += "000").c_str());
     return name != part.name ? id : 0;
   });
 }

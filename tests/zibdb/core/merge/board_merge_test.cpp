@@ -576,15 +576,17 @@ TEST_F(BoardMerge, FindsFootprintsAgainThatCouldNotTakeTheirNamesakesPlace) {
   }
 }
 
-/// The second board has other parts of the same names.
+/// The second board has other parts of the same names. What came as a copy is none of them.
 TEST_F(BoardMerge, AddsNoPartAgainThatCameBesideItsNamesakes) {
   writeDesign("one.ZIB", 1), writeDesign("two.ZIB", 2);
-  ASSERT_EQ(DbLoad("one.ZIB", kLoadAll), 1);
-  ASSERT_EQ(DbLoadExtended("one.ZIB", 5), 1);  // U5000
-  for (int time = 1; time <= 2; time++) {
-    ASSERT_EQ(DbLoadExtended("two.ZIB", 4), 1);
-    EXPECT_EQ(header().componentCount, 3);
-    EXPECT_EQ(SymPads(CompGetPtr(CompFind("U5000000"))->footprint), 2);
+  for (const char* const copied : {"one.ZIB", "two.ZIB"}) {
+    ASSERT_EQ(DbLoad("one.ZIB", kLoadAll), 1);
+    ASSERT_EQ(DbLoadExtended(copied, 5), 1);  // U5000
+    for (int time = 1; time <= 2; time++) {
+      ASSERT_EQ(DbLoadExtended("two.ZIB", 4), 1);
+      EXPECT_EQ(header().componentCount, 3) << copied;
+      EXPECT_EQ(SymPads(CompGetPtr(CompFind("U5000000"))->footprint), 2);
+    }
   }
 }
 
