@@ -446,7 +446,8 @@ TEST(BoardCommands, MergedBoardTellsWhatBreaksItsRules) {
     send(cmd::kLoadOther);
     const int marked = header().errorCount;
     EXPECT_EQ(marked > 0, isMarked);
-    EXPECT_EQ(lastBox().ends_with("marked: " + std::to_string(marked)), isNews) << lastBox();
+    EXPECT_EQ(lastBox().find("marked: " + std::to_string(marked)) != std::string::npos, isNews)
+        << lastBox();
     EXPECT_EQ(header().connectionCount, 4);
   }
 }
