@@ -6,6 +6,7 @@
 #include "messages/library.h"
 #include "zibdb/base.h"
 #include "zibdb/core/database/open_database.h"
+#include "zibdb/core/database/rules.h"
 #include "zibdb/core/files/board_load.h"
 #include "zibdb/core/files/report_unit.h"
 #include "zibdb/core/merge/copper_merge.h"
@@ -17,6 +18,7 @@
 #include "zibdb/core/merge/merging.h"
 #include "zibdb/core/merge/nets.h"
 #include "zibdb/core/merge/parts.h"
+#include "zibdb/core/merge/places.h"
 #include "zibdb/core/merge/swaps.h"
 #include "zibdb/database.h"
 #include "zibdb/drawing_tables.h"
@@ -28,6 +30,32 @@
 namespace {
 
 int otherRules = 0;  ///< since the last merge
+
+struct AllRules {
+  AllRules() {
+    for (int id = 1; id <= boardHeader().netCount; ++id) ofNets.push_back(rulesOfNet(id));
+    for (int id = 1; id <= boardHeader().layerCount; ++id) ofLayers.push_back(rulesOfLayer(id));
+  }
+  std::vector<Rules> ofNets, ofLayers;
+};
+
+/// The same copper may pass a weaker check than before.
+void reportOtherRules(const AllRules& former) {
+  const AllRules now;
+  const auto compare = [](const Rules& a, const Rules& b, int message, int name) {
+    if (a.choices == b.choices && std::ranges::equal(a.lengths, b.lengths, isSameLength)) return;
+    reportMerge(messageText(message, NameStr(name))), ++otherRules;
+  };
+  otherRules = 0;
+  for (size_t i = 0; i < former.ofNets.size(); ++i)
+    compare(former.ofNets[i], now.ofNets[i], texts::merged_nets::kOtherRules,
+            NetGetPtr(int(i) + 1)->name);
+  for (size_t i = 0; i < former.ofLayers.size(); ++i)
+    if (const DbLev& layer = *LevGetPtr(int(i) + 1);
+        !(layer.flags & (kLayerDocument | kLayerDrill | kLayerUnused)))
+      compare(former.ofLayers[i], now.ofLayers[i], texts::merged_layers::kOtherSpacings,
+              layer.name);
+}
 
 class Merge {
  public:
@@ -93,10 +121,10 @@ void Merge::run(const char* path) {
   dbView& header = activeDb->header;
   header.flags = int16_t((header.flags & ~kBoardBackAnnotationDue) | due);
   header.modified = 1;
-  otherRules = merge_.otherRules;
 }
 
 void Merge::readRecords(const char* path) {
+  const AllRules former;
   activeDb->header.strategyEntry = 0;
   BoardFile file = merge_.scope.file();
   merge_.file = &file;
@@ -107,7 +135,7 @@ void Merge::readRecords(const char* path) {
   }
   layers_.pairNewLayers();
   parts_.joinClusters();
-  nets_.reportRules();
+  reportOtherRules(former);
   if (merge_.updates()) parts_.putFirstNames(), merge_.origins.keepNets(settleSwaps(merge_));
   if (drawings_.bringsOutline() && ObsCheckBoardOutline() != 0)
     reportMerge(LangStr(texts::merge_report::kTwoOutlines));

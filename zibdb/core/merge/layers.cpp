@@ -10,7 +10,6 @@
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/core/files/board_load.h"
 #include "zibdb/core/merge/merge_report.h"
-#include "zibdb/core/merge/places.h"
 #include "zibdb/database.h"
 #include "zibdb/lengths.h"
 #include "zibdb/message_format.h"
@@ -79,16 +78,9 @@ void LayerMerge::layer(DbLev& record) {
     if (isOther && !(record.flags & kLayerUnused)) usedOtherwise_.insert(match);
     const Changed spacings = merge_.scope.changeOf(board.uid, record.uid, &Noted::valueSave);
     if (isUnusedInFile(match) || spacings.isOnlyOnBoard()) return;
-    const Rules former = rulesOfLayer(match);
     std::memcpy(&board.padToPad, &record.padToPad,
                 offsetof(DbLev, size8) - offsetof(DbLev, padToPad));
-    LevPut(match, &board);
-    constexpr int kNoCopper = kLayerDocument | kLayerDrill | kLayerUnused;
-    if (board.flags & kNoCopper || areSameRules(rulesOfLayer(match), former)) return;
-    if (merge_.scope.isCopy() && !spacings.onBoard) return;
-    reportMerge(messageText(texts::merged_layers::kOtherSpacings, NameStr(board.name)));
-    ++merge_.otherRules;
-    return;
+    return LevPut(match, &board);
   }
   if (!merge_.file->hasHeader()) return;
   const int created = LevCreate();

@@ -49,7 +49,6 @@ struct Merging {
   Origins origins;
   FileIds layers, padstacks, footprints, packages, components, nets;
   std::map<int32_t, int32_t> uidsInFile;  ///< of parts and nets that have others on the board
-  int otherRules = 0;  ///< nets and layers that have those of the file in place of the board's
 };
 
 /// Makes the ids of one kind in a record of the file those of the board.

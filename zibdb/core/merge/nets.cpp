@@ -6,7 +6,6 @@
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/core/files/board_load.h"
 #include "zibdb/core/merge/merge_report.h"
-#include "zibdb/core/merge/places.h"
 #include "zibdb/core/tables/net_table.h"
 #include "zibdb/database.h"
 #include "zibdb/message_format.h"
@@ -42,31 +41,18 @@ void NetMerge::net(DbNet& record) {
 
 /// What only the board has changed stays.
 void NetMerge::settleRules(int net, DbNet& record) {
-  const DbNet board = *NetGetPtr(net);
-  const FileScope& file = merge_.scope;
+  const DbNet board = *NetGetPtr(net), ofFile = record;
   const int position = merge_.file->position(kKindNet);
-  const auto changeOf = [&](int32_t Noted::*save) {
-    return file.changeOf(board.uid, file.nets()[position].uid, save);
+  const auto stays = [&](int32_t Noted::*save) {
+    const FileScope& file = merge_.scope;
+    return file.changeOf(board.uid, file.nets()[position].uid, save).isOnlyOnBoard();
   };
-  const Changed rules = changeOf(&Noted::valueSave);
-  const int color = changeOf(&Noted::lookSave).isOnlyOnBoard() ? board.color : record.color;
-  if (rules.isOnlyOnBoard()) {
-    keepRules_.insert(position);
-    record = board;
-  } else {
-    if (rules.onBoard || !file.isCopy()) formerRules_.emplace(net, rulesOfNet(net));
-    if (merge_.updates()) dropRulesOf(net);
-  }
-  record.name = NameCreate(merge_.netInFile().name.c_str());
-  record.uid = board.uid, record.color = color;
-}
-
-void NetMerge::reportRules() {
-  for (const auto& [net, former] : formerRules_) {
-    if (areSameRules(rulesOfNet(net), former)) continue;
-    reportMerge(messageText(kOtherRules, NameStr(NetGetPtr(net)->name)));
-    ++merge_.otherRules;
-  }
+  if (stays(&Noted::valueSave))
+    keepRules_.insert(position), record = board;
+  else if (merge_.updates())
+    dropRulesOf(net);
+  record.uid = board.uid, record.name = ofFile.name;
+  record.color = stays(&Noted::lookSave) ? board.color : ofFile.color;
 }
 
 /// Those of the file hold, and it may have none. It says nothing of layers that it does not use.

@@ -1,10 +1,8 @@
 // The file's nets, their connections, and what else belongs to a net: rules, planes, former names.
 #pragma once
 
-#include <map>
 #include <set>
 
-#include "zibdb/core/database/rules.h"
 #include "zibdb/core/merge/layers.h"
 #include "zibdb/core/merge/merging.h"
 #include "zibdb/core/merge/parts.h"
@@ -17,8 +15,6 @@ class NetMerge {
   void net(DbNet& record);
   void connection(DbConn& record);
   void attribute(DbAttr& record);
-  /// Once all of these are there: names nets that have other rules than on the board.
-  void reportRules();
 
  private:
   void settleRules(int net, DbNet& record);
@@ -29,6 +25,5 @@ class NetMerge {
   Merging& merge_;
   LayerMerge& layersOfFile_;
   const PartMerge& partsOfFile_;
-  std::set<int> keepRules_;           ///< positions in the file
-  std::map<int, Rules> formerRules_;  ///< of nets that may lose the board's own
+  std::set<int> keepRules_;  ///< positions in the file
 };

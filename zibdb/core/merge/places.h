@@ -6,7 +6,6 @@
 #include <map>
 #include <utility>
 
-#include "zibdb/core/database/rules.h"
 #include "zibdb/geometry.h"
 #include "zibdb/lengths.h"
 
@@ -19,10 +18,6 @@ inline int roundingOfFiles() {
 inline bool isSameLength(int a, int b) { return std::abs(a - b) <= roundingOfFiles(); }
 inline bool isSamePlace(Point a, Point b) {
   return isSameLength(a.x, b.x) && isSameLength(a.y, b.y);
-}
-
-inline bool areSameRules(const Rules& a, const Rules& b) {
-  return a.choices == b.choices && std::ranges::equal(a.lengths, b.lengths, isSameLength);
 }
 
 /// Things of the board itself by their places.

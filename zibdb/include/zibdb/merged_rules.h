@@ -1,5 +1,5 @@
-// What a merge has replaced, though the board had its own.
+// What a merge has changed of the rules that the board had.
 #pragma once
 
-/// How many nets and layers have the rules of the file since the last one.
+/// How many nets and layers have others since the last one.
 int rulesOfLastMerge();

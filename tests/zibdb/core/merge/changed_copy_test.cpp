@@ -363,13 +363,17 @@ TEST_F(ChangedCopy, LeavesRulesAsOnlyOneHasSetThem) {
     const bool hasRules = &form == kForms;
     SetUp();
     makeCopy([] { setRules("VCC", 2, 1200); });
-    rewrite(kCopy, [&](int kind, char* record) { form.apply(kind, record); });
     openBoard(kBoard), setRules("GND", 1, 1500);
+    ASSERT_EQ(DbSave(kBoard, 0), 1);
+    for (const char* const path : {kBoard, kCopy})
+      rewrite(path, [&](int kind, char* record) { form.apply(kind, record); });
+    openBoard(kBoard);
     for (int time = 1; time <= 2; ++time) {
       const std::string report = merge();
       EXPECT_EQ(rulesOf("VCC", 2), ofCopy);
-      EXPECT_EQ(rulesOf("GND", 1) == ofBoard, hasRules) << "an older file does not tell";
-      EXPECT_EQ(rulesOfLastMerge(), hasRules || time == 2 ? 0 : 2) << report;
+      EXPECT_EQ(rulesOf("GND", 1) == ofBoard, hasRules) << "older files do not tell";
+      const int others = hasRules ? 2 : 4;
+      EXPECT_EQ(rulesOfLastMerge(), time == 1 ? others : 0) << report;
     }
   }
 }
