@@ -79,6 +79,11 @@ Changed FileScope::changeOf(int32_t uid, int32_t uidInFile, int32_t Noted::*save
   return {here && !saves_.knows(here->*save), !there || !board.knows(there->*save)};
 }
 
+bool FileScope::leavesRules(int32_t uid, int32_t uidInFile) const {
+  const bool hasParts = parts_.size() > 1;
+  return hasParts && changeOf(uid, uidInFile, &Noted::valueSave).isOnlyOnBoard();
+}
+
 void FileScope::note(int kind, const BoardFile& file) {
   if (kind == kKindComponent) {
     const auto& part = file.record<DbComp>();

@@ -54,6 +54,9 @@ class FileScope {
   const SaveHistory& saves() const { return saves_; }
   /// Of what has these uids, what is noted with that save.
   Changed changeOf(int32_t uid, int32_t uidInFile, int32_t Noted::*save) const;
+  /// Whether a net or layer stays with the board's. A template, which has no parts, is merged for
+  /// its own.
+  bool leavesRules(int32_t uid, int32_t uidInFile) const;
 
   // By position, from 1.
   const std::vector<FilePart>& parts() const { return parts_; }

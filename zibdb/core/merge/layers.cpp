@@ -76,8 +76,7 @@ void LayerMerge::layer(DbLev& record) {
     LevGet(match, &board);
     const bool isOther = (board.flags ^ record.flags) & (kLayerUnused | kLayerPlane);
     if (isOther && !(record.flags & kLayerUnused)) usedOtherwise_.insert(match);
-    const Changed spacings = merge_.scope.changeOf(board.uid, record.uid, &Noted::valueSave);
-    if (isUnusedInFile(match) || spacings.isOnlyOnBoard()) return;
+    if (isUnusedInFile(match) || merge_.scope.leavesRules(board.uid, record.uid)) return;
     std::memcpy(&board.padToPad, &record.padToPad,
                 offsetof(DbLev, size8) - offsetof(DbLev, padToPad));
     return LevPut(match, &board);

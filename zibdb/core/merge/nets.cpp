@@ -43,16 +43,15 @@ void NetMerge::net(DbNet& record) {
 void NetMerge::settleRules(int net, DbNet& record) {
   const DbNet board = *NetGetPtr(net), ofFile = record;
   const int position = merge_.file->position(kKindNet);
-  const auto stays = [&](int32_t Noted::*save) {
-    const FileScope& file = merge_.scope;
-    return file.changeOf(board.uid, file.nets()[position].uid, save).isOnlyOnBoard();
-  };
-  if (stays(&Noted::valueSave))
+  const FileScope& file = merge_.scope;
+  const int32_t uidInFile = file.nets()[position].uid;
+  if (file.leavesRules(board.uid, uidInFile))
     keepRules_.insert(position), record = board;
   else if (merge_.updates())
     dropRulesOf(net);
   record.uid = board.uid, record.name = ofFile.name;
-  record.color = stays(&Noted::lookSave) ? board.color : ofFile.color;
+  const Changed color = file.changeOf(board.uid, uidInFile, &Noted::lookSave);
+  record.color = color.isOnlyOnBoard() ? board.color : ofFile.color;
 }
 
 /// Those of the file hold, and it may have none. It says nothing of layers that it does not use.

@@ -388,6 +388,20 @@ TEST_F(ChangedCopy, TellsOfRulesThatBothHaveSet) {
   EXPECT_EQ(rulesOfLastMerge(), 2);
 }
 
+/// The board was begun from it.
+TEST_F(ChangedCopy, HasTheRulesOfATemplate) {
+  std::vector<int> ofTemplate;
+  makeCopy([&] {
+    deleteRecords(kKindConnection, {1, 2}), deleteRecords(kKindComponent, {kU1, kU2, kX1});
+    ofTemplate = rulesOf("GND", 1);
+  });
+  openBoard(kBoard), setRules("GND", 1, 1500);
+  merge();
+  EXPECT_EQ(rulesOf("GND", 1).front(), ofTemplate.front());
+  EXPECT_EQ(rulesOf("GND", 1).back(), ofTemplate.back());
+  EXPECT_EQ(rulesOfLastMerge(), 2);
+}
+
 // ------------------------------------------------------------------------ what both have routed
 
 namespace {
