@@ -101,17 +101,15 @@ void noteRules(const Rules& rules, Noted& owner) {
 std::vector<Noted> presentState() {
   std::vector<Noted> all;
   std::vector<std::vector<Piece>> copper(boardHeader().netCount + 1);
-  std::vector<int> netsOfVias(boardHeader().componentCount + 1);
+  std::vector<int> nets(boardHeader().componentCount + 1);  // of free vias
   for (int id = 1; id <= boardHeader().connectionCount; ++id) {
     const DbConn& connection = *ConnGetPtr(id);
     addPieces(connection, copper[connection.net]);
-    eachEnd(connection, [&](Pin pin) { netsOfVias[pin.component] = connection.net; });
+    eachEnd(connection, [&](Pin pin) { nets[pin.component] = connection.net; });
   }
   for (int id = 1; id <= boardHeader().componentCount; ++id) {
-    const DbComp& part = *CompGetPtr(id);
-    const Point at{part.x, part.y};
-    if (isFreeVia(part)) copper[netsOfVias[id]].push_back(pieceOf(at, at, at, 0, 0));
-    all.push_back(presentPart(part));
+    Noted& part = all.emplace_back(presentPart(*CompGetPtr(id)));
+    if (isFreeVia(id) && nets[id] != 0) part.turn ^= NetGetPtr(nets[id])->uid;
   }
   for (int id = 1; id <= boardHeader().netCount; ++id) {
     Noted& net = all.emplace_back(NetGetPtr(id)->uid, numberOf(NameStr(NetGetPtr(id)->name)));

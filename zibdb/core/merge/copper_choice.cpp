@@ -203,11 +203,11 @@ void CopperChoice::addOther(int id) {
 /// All that have room, also beside vias of their own net that they have not known.
 void CopperChoice::addStitches(int id) {
   Net& net = nets.at(id);
-  net.stitches.clear();
+  net.stitches.clear(), net.crowdedOut = 0;
   const Side other = otherThan(net.side);
-  const std::vector<int> news = sides_.stitches(id, other, false);
+  const std::vector<int> news = sides_.stitches(id, other);
   if (news.empty()) return;
-  CopperClaim holes(CopperClaim::kTouching);
+  CopperClaim holes(CopperClaim::kTooNear);
   const ScratchConn route;
   for (const int one : sides_.nets.at(id).sides[net.side].routes) {
     sides_.readNew(one, *route);
@@ -217,8 +217,10 @@ void CopperChoice::addStitches(int id) {
   for (const int via : sides_.nets.at(id).sides[net.side].vias)
     if (sides_.isNewVia(id, net.side, via)) holes.add(Pin{via, 1});
   for (const int via : news) {
-    if (holes.meetsPad({via, 1}) || claims_[net.side]->meetsPad({via, 1}, id)) continue;
-    net.stitches.push_back(via), claims_[other]->add(Pin{via, 1}, id);
+    if (holes.meetsPad({via, 1}) || claims_[net.side]->meetsPad({via, 1}, id))
+      ++net.crowdedOut;
+    else
+      net.stitches.push_back(via), claims_[other]->add(Pin{via, 1}, id);
   }
 }
 

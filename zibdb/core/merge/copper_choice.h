@@ -25,6 +25,7 @@ class CopperChoice {
     Side side = kBoard;
     Connections added = {};          ///< of the other side
     std::vector<int> stitches = {};  ///< free vias of the other side, by themselves
+    int crowdedOut = 0;              ///< such vias that have no room
     bool isCrowded = false;          ///< some of that has no room
     bool isOpen = false;             ///< where the other side is not
   };

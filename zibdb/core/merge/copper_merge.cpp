@@ -191,8 +191,9 @@ void CopperMerge::clearVias(const CopperChoice& choice) {
       eachEnd(*ConnGetPtr(id), [&](Pin pin) { left.erase(pin.component); });
     for (const int via : chosen.stitches) left.erase(via);
   }
-  for (const auto& [net, chosen] : choice.nets)
-    for (const int via : sides_.stitches(net, chosen.side, true)) left.insert(via);
+  for (const auto& [net, sides] : sides_.nets)
+    for (const NetSides::Copper& side : sides.sides)
+      left.insert(side.deletedVias.begin(), side.deletedVias.end());
   for (int id = 1; id <= boardHeader().componentCount; ++id) {
     if (!isFreeVia(id)) continue;
     const int net = origins_.netNow({id, 1});
@@ -207,8 +208,10 @@ void CopperMerge::clearVias(const CopperChoice& choice) {
 
 bool CopperMerge::staysAsItIs(int net, const CopperChoice::Net& chosen) const {
   const NetSides& sides = sides_.nets.at(net);
-  const bool hasLostVia = std::ranges::any_of(sides.sides[chosen.side].vias,
-                                              [&](int via) { return goneVias_.contains(via); });
+  const NetSides::Copper& copper = sides.sides[chosen.side];
+  const bool hasLostVia =
+      !copper.deletedVias.empty() ||
+      std::ranges::any_of(copper.vias, [&](int via) { return goneVias_.contains(via); });
   if (!chosen.added.empty() || !chosen.stitches.empty() || cut_.contains(net) || hasLostVia)
     return false;
   if (sides.sides[chosen.side].hasLeavers) return false;
@@ -295,6 +298,7 @@ void CopperMerge::report(const CopperChoice& choice) const {
       reportMerge(messageText(kTakesTracks, name));
     if (!net.added.empty())
       reportMerge(messageText(sides_.areOfCopy() ? kTracksOfBoth : kCopperOfBoth, name));
+    if (net.crowdedOut != 0) reportMerge(messageText(kViasWithoutRoom, name, net.crowdedOut));
     if (net.isOpen) reportMerge(messageText(kIsOpen, name));
   }
   for (const CopperClearing* const clearing : {&stays_, &comes_})

@@ -177,7 +177,8 @@ void PartMerge::putFirstNames() const {
   }
 }
 
-/// A free via has no name that anybody knows: it is the same when it stands in the same place.
+/// A free via has no name that anybody knows: it is the same when it stands in the same place and
+/// net.
 int PartMerge::viaToUpdate(const DbComp& record) {
   if (merge_.flags & kLoadRenamed) return 0;
   if (!formerVias_) {
@@ -185,9 +186,12 @@ int PartMerge::viaToUpdate(const DbComp& record) {
     for (int id = 1; id <= activeDb->header.componentCount; id++)
       if (const DbComp& via = *CompGetPtr(id); isFreeVia(via)) formerVias_->add({via.x, via.y}, id);
   }
+  const auto& nets = merge_.scope.parts()[merge_.file->position(kKindComponent)].nets;
   const int id = formerVias_->find({record.x, record.y}, [&](int via) {
     const bool isOfKind = !((CompGetPtr(via)->freeVia ^ record.freeVia) & kFreeViaOrTestPoint);
-    return isOfKind && !cameFromFile_.contains(via);  // it stands for one
+    if (!isOfKind || cameFromFile_.contains(via)) return false;  // it stands for one
+    const int net = FrViaGetNetId(via);
+    return net == 0 || nets.empty() || merge_.known.nets[nets.begin()->second].id == net;
   });
   if (id != 0) merge_.origins.noteUpdate(id);
   return id;

@@ -43,7 +43,11 @@ SidesOfNets::SidesOfNets(Merging& merge) : merge_(merge) {
     });
   }
   readPins(), readParts(), readChanges();
-  for (auto& [net, sides] : nets) compare(net, sides);
+  for (auto& [net, sides] : nets) {
+    compare(net, sides);
+    if (sides.isAlike) continue;
+    for (const Side side : {kBoard, kFile}) dropDeletedVias(net, side);
+  }
 }
 
 void SidesOfNets::readPins() {
@@ -83,12 +87,17 @@ bool SidesOfNets::hasDeleted(Side side, int via) const {
   return areOfCopy() && !lacksParts_[side] && !isOwn(via, otherThan(side), &Noted::placeSave);
 }
 
-std::vector<int> SidesOfNets::stitches(int net, Side side, bool areDeleted) const {
+void SidesOfNets::dropDeletedVias(int net, Side side) {
+  NetSides::Copper& copper = nets.at(net).sides[side];
+  for (const int via : stitches(net, side))
+    if (hasDeleted(otherThan(side), via)) copper.vias.erase(via), copper.deletedVias.insert(via);
+}
+
+std::vector<int> SidesOfNets::stitches(int net, Side side) const {
   std::vector<int> vias;
   const NetSides::Copper& copper = nets.at(net).sides[side];
   for (const int via : copper.vias)
-    if (areOfCopy() && isNewVia(net, side, via) && !copper.routedVias.contains(via) &&
-        hasDeleted(otherThan(side), via) == areDeleted)
+    if (areOfCopy() && isNewVia(net, side, via) && !copper.routedVias.contains(via))
       vias.push_back(via);
   return vias;
 }
@@ -102,7 +111,8 @@ void SidesOfNets::readChanges() {
     const Noted* const there =
         uidInFile != merge_.uidsInFile.end() ? file.find(uidInFile->second) : nullptr;
     const bool isCopy = merge_.scope.isCopy();
-    net.isAlike = isCopy && here && there && here->copper == there->copper;
+    net.isAlike = isCopy && here && there && here->copper == there->copper &&
+                  net.sides[kBoard].vias == net.sides[kFile].vias;
     net.sides[kBoard].hasChanged = isCopy && here && !file.knows(here->copperSave);
     net.sides[kFile].hasChanged =
         isCopy ? there && !board.knows(there->copperSave) : net.sides[kFile].hasTracks;

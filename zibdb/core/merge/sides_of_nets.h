@@ -17,8 +17,9 @@ constexpr Side otherThan(Side side) { return side == kBoard ? kFile : kBoard; }
 struct NetSides {
   struct Copper {
     Connections routes = {};
-    std::set<int> vias = {};        ///< free ones
-    std::set<int> routedVias = {};  ///< with tracks that only this side has
+    std::set<int> vias = {};         ///< free ones
+    std::set<int> deletedVias = {};  ///< by the other side, and they had no tracks
+    std::set<int> routedVias = {};   ///< with tracks that only this side has
     bool hasTracks = false;
     bool hasChanged = false;  ///< since the two sides have parted
     bool isNew = false;       ///< in part: the other side lacks it
@@ -55,12 +56,13 @@ class SidesOfNets {
   CopperThere padsOnlyOf(Side side, int net) const;
   const RouteParts& inBoth(int connection) const;
   bool isNewVia(int net, Side side, int via) const {
-    return !nets.at(net).sides[otherThan(side)].vias.contains(via);
+    const auto& sides = nets.at(net).sides;
+    return sides[side].vias.contains(via) && !sides[otherThan(side)].vias.contains(via);
   }
   /// Since the two have parted. One that lacks parts may be only a part of the board.
   bool hasDeleted(Side side, int via) const;
   /// Free vias that only this side of a copy has, without tracks of their own.
-  std::vector<int> stitches(int net, Side side, bool areDeleted) const;
+  std::vector<int> stitches(int net, Side side) const;
 
  private:
   bool isOwn(int component, Side side, int32_t Noted::*save) const;
@@ -68,6 +70,7 @@ class SidesOfNets {
   void readParts();
   void readChanges();
   void compare(int net, NetSides& sides);
+  void dropDeletedVias(int net, Side side);
 
   Merging& merge_;
   std::map<int, RouteParts> inBoth_;

@@ -1,6 +1,8 @@
 // Two people go on with copies of one board, and one takes in what the other has done.
 #include <gtest/gtest.h>
 
+#include <numeric>
+
 #include "platform/files.h"
 #include "support/board.h"
 #include "support/copper.h"
@@ -620,28 +622,53 @@ int putFreeVia(Point at) {
 void stitch(Point at) {
   addRoute(kU1Gnd, {putFreeVia(at), 1}, {{padAt(kU1Gnd), 0}, {there(at), 0}}, "GND");
 }
-
-void deleteStitch(Point at) {
-  for (int id = header().componentCount; id > 0; --id) {
-    if (!isFreeVia(id) || Point{CompGetPtr(id)->x, CompGetPtr(id)->y} != there(at)) continue;
-    std::vector<int> links;
-    for (const int link : connectionsOf(NetFind("GND")))
-      eachEnd(*ConnGetPtr(link), [&](Pin pin) {
-        if (pin.component == id) links.push_back(link);
-      });
-    deleteRecords(kKindConnection, links), deleteRecords(kKindComponent, {id});
-  }
+void linkToVcc(int via, Point at) {
+  const PadOf pin{kX1, 2};
+  addRoute(pin, {via, 1}, {{padAt(pin), 0}, {there(at), 0}}, "VCC");
 }
+void stitchVcc(Point at) { linkToVcc(putFreeVia(at), at); }
+
+/// Those of the pins that are joined to it.
+std::string netsOfVia(int id) {
+  std::set<std::string> nets;
+  for (int route = 1; route <= header().connectionCount; ++route)
+    eachEnd(*ConnGetPtr(route), [&](Pin pin) {
+      if (pin.component == id) nets.insert(NameStr(NetGetPtr(ConnGetPtr(route)->net)->name));
+    });
+  return std::accumulate(nets.begin(), nets.end(), std::string());
+}
+
+struct Stitch {
+  Point at;
+  std::string net;
+  Stitch(Point place, const char* ofNet = "GND") : at(place), net(ofNet) {}
+};
+
+/// The via, with its links gone.
+int unlink(Point at) {
+  int id = header().componentCount;
+  while (!isFreeVia(id) || Point{CompGetPtr(id)->x, CompGetPtr(id)->y} != there(at)) --id;
+  std::vector<int> links;
+  for (const int link : connectionsOf(NetFind("GND")))
+    eachEnd(*ConnGetPtr(link), [&](Pin pin) {
+      if (pin.component == id) links.push_back(link);
+    });
+  deleteRecords(kKindConnection, links);
+  return id;
+}
+void deleteStitch(Point at) { deleteRecords(kKindComponent, {unlink(at)}); }
 
 }  // namespace
 
 TEST_F(ChangedCopy, HasTheFreeViasThatNobodyHasDeleted) {
-  constexpr Point kA{50000, 10000}, kB{60000, 10000}, kC{70000, 10000}, kBesideA{50600, 10000};
+  constexpr Point kA{50000, 10000}, kB{60000, 10000}, kC{70000, 10000}, kBesideA{51250, 10000};
   const auto nothing = [] {};
+  const std::string noRoom = "GND has no room for some free vias of one side: 1";
   const struct {
     const char* what;
     std::function<void()> before, inCopy, onBoard;
-    std::vector<Point> vias;
+    std::vector<Stitch> vias;
+    std::string told = "";
   } cases[] = {
       {"each has put one", nothing, [&] { stitch(kA); }, [&] { stitch(kB); }, {kA, kB}},
       {"put there, and a track rerouted here", nothing, [&] { stitch(kA); }, gndBelow, {kA}},
@@ -659,8 +686,29 @@ TEST_F(ChangedCopy, HasTheFreeViasThatNobodyHasDeleted) {
        [&] { putFreeVia(kA), putFreeVia(kB), putFreeVia(kC); },
        [&] { deleteStitch(kA); },
        [&] { deleteStitch(kB); },
-       {kC}},
-      {"both into one place", nothing, [&] { stitch(kBesideA); }, [&] { stitch(kA); }, {kA}},
+       {{kC, ""}}},
+      {"nearly into one place",
+       nothing,
+       [&] { stitch(kBesideA); },
+       [&] { stitch(kA); },
+       {kA},
+       noRoom},
+      {"into one place, for two nets",
+       nothing,
+       [&] { stitch(kA); },
+       [&] { stitchVcc(kA); },
+       {{kA, "VCC"}},
+       noRoom},
+      {"one replaced there for another net, and another put here",
+       [&] { stitch(kA); },
+       [&] { deleteStitch(kA), stitchVcc(kA); },
+       [&] { stitch(kB); },
+       {{kA, "VCC"}, kB}},
+      {"one given to another net there, which was rerouted here",
+       [&] { stitch(kA); },
+       [&] { linkToVcc(unlink(kA), kA); },
+       [&] { vccAcross(), stitch(kB); },
+       {{kA, "VCC"}, kB}},
       {"a track lies there here",
        nothing,
        [&] { stitch(kA); },
@@ -668,14 +716,15 @@ TEST_F(ChangedCopy, HasTheFreeViasThatNobodyHasDeleted) {
          gndBelow(), unroute("VCC");
          route({kX1, 2}, {{40000, 200000}, {40000, 10000}, {80000, 10000}}, {kX1, 3}, "VCC");
        },
-       {}},
+       {},
+       noRoom},
       {"the copy is a part of the board",
        [&] { stitch(kA); },
        [&] { deleteStitch(kA), unroute("VCC"), deleteRecords(kKindComponent, {kX1}), stitch(kC); },
        [&] { stitch(kB); },
        {kA, kB, kC}},
   };
-  for (const auto& [what, before, inCopy, onBoard, vias] : cases) {
+  for (const auto& [what, before, inCopy, onBoard, vias, told] : cases) {
     SCOPED_TRACE(what);
     SetUp();
     openBoard(kBoard), before();
@@ -684,11 +733,12 @@ TEST_F(ChangedCopy, HasTheFreeViasThatNobodyHasDeleted) {
     openBoard(kBoard), onBoard();
     for (int time = 1; time <= 3; ++time) {
       const std::string report = merge();
-      std::set<std::pair<int, int>> wanted, found;
-      for (const Point at : vias) wanted.emplace(there(at).x, there(at).y);
+      std::set<std::tuple<int, int, std::string>> wanted, found;
+      for (const auto& [at, net] : vias) wanted.emplace(there(at).x, there(at).y, net);
       for (int id = 1; id <= header().componentCount; ++id)
-        if (isFreeVia(id)) found.emplace(CompGetPtr(id)->x, CompGetPtr(id)->y);
+        if (isFreeVia(id)) found.emplace(CompGetPtr(id)->x, CompGetPtr(id)->y, netsOfVia(id));
       EXPECT_EQ(found, wanted) << time << report;
+      EXPECT_TRUE(time != 1 || report.find(told) != report.npos) << report;
       if (what == cases[0].what) {
         EXPECT_EQ(report.find("GND keeps the tracks"), report.npos) << "both have the same";
       }
