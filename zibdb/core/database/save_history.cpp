@@ -109,7 +109,9 @@ std::vector<Noted> presentState() {
   }
   for (int id = 1; id <= boardHeader().componentCount; ++id) {
     Noted& part = all.emplace_back(presentPart(*CompGetPtr(id)));
-    if (isFreeVia(id) && nets[id] != 0) part.turn ^= NetGetPtr(nets[id])->uid;
+    if (!isFreeVia(id)) continue;
+    part.value = numberOf(NameStr(ThruGetPtr(SymGetThru(CompGetPtr(id)->footprint, 1))->name));
+    if (nets[id] != 0) part.turn ^= NetGetPtr(nets[id])->uid;
   }
   for (int id = 1; id <= boardHeader().netCount; ++id) {
     Noted& net = all.emplace_back(NetGetPtr(id)->uid, numberOf(NameStr(NetGetPtr(id)->name)));

@@ -26,7 +26,7 @@ struct Noted {
   int32_t copper, copperSave;  ///< the same of a net's tracks with their vias, wherever they lie
   int32_t pieces;              ///< of that copper, and its length: rounding leaves them alike
   float inches;
-  int32_t value, valueSave;  ///< the same of a part's value, and of the rules of a net or layer
+  int32_t value, valueSave;  ///< the same of a part's value, a free via's padstack, and rules
   float x, y;                ///< its place, in inches from the first datum
   int32_t turn, placeSave;   ///< with kPlaceFlags, and the net of a free via
   int32_t look, lookSave;    ///< the locks of a part, the color of a net

@@ -48,7 +48,10 @@ void PartMerge::component(DbComp& record) {
   int id = componentToUpdate(record);
   const int formerHead = id != 0 ? CompGetPtr(id)->cluster : 0;
   if (id != 0) {
-    if (!isFreeVia(record)) settlePlaceAndValue(id, record, isOnBottom);
+    if (!isFreeVia(record))
+      settlePlaceAndValue(id, record, isOnBottom);
+    else if (merge_.scope.changeOf(record.uid, uidInFile, &Noted::valueSave).isOnlyOnBoard())
+      record.footprint = CompGetPtr(id)->footprint;
     updateFields(id, record.value);
   } else {
     id = CompCreate();  // the next merge of a copy knows it by its uid there

@@ -60,7 +60,7 @@ void changePour(Change change) {
 struct ChangedCopy : testing::Test {
   void SetUp() override {
     Flags['b' - 'a'] = 1;  // nobody is shown the report
-    Board board;
+    Board board("board", 2);
     definePadstack(1, 600);
     for (const auto& [part, name] : {std::pair{kU1, "U1"}, {kU2, "U2"}, {kX1, "X1"}})
       board.component(name, kPlaces[part]).pad({0, 0}).pad({0, 20000}).pad({0, 40000});
@@ -749,6 +749,24 @@ TEST_F(ChangedCopy, HasTheFreeViasThatNobodyHasDeleted) {
       if (time != 2) continue;  // then the copy takes in what has come of it
       openBoard(kCopy), std::filesystem::rename("merged.ZIB", kCopy);
     }
+  }
+}
+
+TEST_F(ChangedCopy, LeavesAFreeViaOfTheKindThatOnlyOneHasChosen) {
+  int via = 0;
+  openBoard(kBoard), definePadstack(2, 700), via = putFreeVia({50000, 10000});
+  ASSERT_EQ(DbSave(kBoard, 0), 1);
+  const auto kind = [&] { return SymGetThru(CompGetPtr(via)->footprint, 1); };
+  const auto choose = [&](int padstack) {
+    DbComp record = *CompGetPtr(via);
+    record.footprint = int16_t(FrViaPadstackFootprint(padstack));
+    CompPut(via, &record);
+  };
+  for (const bool isInCopy : {false, true}) {
+    makeCopy([&] { choose(isInCopy ? 2 : 1); });
+    openBoard(kBoard), choose(isInCopy ? 1 : 2);
+    const std::string report = merge();
+    EXPECT_EQ(kind(), 2) << isInCopy << report;
   }
 }
 
