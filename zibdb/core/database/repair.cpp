@@ -102,7 +102,8 @@ void DbRepair() {
 }
 
 void repairOpenedBoard() {
-  noteSave();  // what another program has changed is a change
+  // What another program has changed is a change.
+  activeDb->saves.isFormer ? noteRepair() : noteSave();
   requireDb(5200127, 110).header.flags |= kPendingConnections;
   DbRepair();
   noteRepair();

@@ -162,7 +162,7 @@ void noteAnew(Changed changed) {
   // Whoever has come to another state gets another number.
   const int32_t save = numberOf(state) | 1;
   bool isNew = false;
-  history.noted.clear(), history.isRounded = false;
+  history.noted.clear(), history.isRounded = history.isFormer = false;
   for (Noted& now : state) {
     for (int32_t Noted::*const since : kSavesOfEach)
       if (now.*since == 0) now.*since = save, isNew = true;
@@ -277,7 +277,7 @@ void readSaveHistory(const DbUnknown& record, SaveHistory& history) {
     each(Inches{}, sizeof(Inches), [&](Inches datum) { history.datum = datum; });
   else
     each(Noted{}, sizeOfItem(record.tag), [&](Noted item) {
-      if (record.tag != kTag) completeFormer(item);
+      if (record.tag != kTag) completeFormer(item), history.isFormer = true;
       history.noted[item.uid] = item;
     });
 }

@@ -41,6 +41,7 @@ struct SaveHistory {
   std::vector<int32_t> saves;      ///< that this board or a merged one has come through
   std::map<int32_t, Noted> noted;  ///< by uid
   bool isRounded = false;          ///< the board has got another unit since
+  bool isFormer = false;           ///< a former version has noted free vias otherwise
   Inches datum = {};               ///< from where it was at first: setting it moves no part
 
   bool knows(int32_t save) const;
