@@ -15,6 +15,7 @@
 #include "zibdb/own_footprints.h"
 #include "zibdb/pin.h"
 #include "zibdb/properties.h"
+#include "zibdb/repair_opened.h"
 #include "zibdb/routed_copper.h"
 #include "zibdb/scratch.h"
 
@@ -750,6 +751,24 @@ TEST_F(ChangedCopy, HasTheFreeViasThatNobodyHasDeleted) {
       openBoard(kCopy), std::filesystem::rename("merged.ZIB", kCopy);
     }
   }
+}
+
+/// A former version noted free vias with the tracks of their net.
+TEST_F(ChangedCopy, OfAFormerVersionBringsItsTracksToAStitchedNet) {
+  const HistoryForm& former = kForms[1];
+  const auto writeAsFormer = [&](int kind, char* record) {
+    former.apply(kind, record);
+    const auto& list = *reinterpret_cast<DbUnknown*>(record);
+    if (kind != kKindUnknown || list.tag != former.tag || list.key != 1) return;
+    constexpr size_t kCopper = 12;
+    for (size_t at = sizeof list + kCopper; at < list.length; at += former.item)
+      if (auto& copper = *reinterpret_cast<int32_t*>(record + at); copper != 0) copper ^= 2;
+  };
+  makeCopy(gndBelow);
+  for (const char* const file : {kBoard, kCopy}) rewrite(file, writeAsFormer);
+  openBoard(kBoard), repairOpenedBoard(), stitch({60000, 10000});
+  const std::string report = merge();
+  EXPECT_EQ(copperOf(NetFind("GND")).tracks.size(), 3u) << report;
 }
 
 TEST_F(ChangedCopy, LeavesAFreeViaOfTheKindThatOnlyOneHasChosen) {
