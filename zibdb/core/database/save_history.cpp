@@ -162,7 +162,8 @@ void noteAnew(Changed changed) {
   // Whoever has come to another state gets another number.
   const int32_t save = numberOf(state) | 1;
   bool isNew = false;
-  history.noted.clear(), history.isRounded = history.isFormer = false;
+  history.noted.clear();
+  history.isRounded = history.isFormer = history.isOutdated = false;
   for (Noted& now : state) {
     for (int32_t Noted::*const since : kSavesOfEach)
       if (now.*since == 0) now.*since = save, isNew = true;
@@ -266,6 +267,8 @@ bool isSaveHistory(const DbUnknown& record) {
 
 void readSaveHistory(const DbUnknown& record, SaveHistory& history) {
   if (sizeOfItem(record.tag) == 0) return;
+  history.isOutdated |= record.tag != kTag && !history.noted.empty() && !history.isFormer;
+  if (history.isOutdated) return;  // to that version all was new
   const auto each = [&]<class Item>(Item item, size_t size, auto take) {
     const auto* const bytes = reinterpret_cast<const std::byte*>(&record);
     for (size_t at = sizeof record; at + size <= record.length; at += size)

@@ -42,6 +42,7 @@ struct SaveHistory {
   std::map<int32_t, Noted> noted;  ///< by uid
   bool isRounded = false;          ///< the board has got another unit since
   bool isFormer = false;           ///< a former version has noted free vias otherwise
+  bool isOutdated = false;         ///< or has saved the board since, and kept what was noted here
   Inches datum = {};               ///< from where it was at first: setting it moves no part
 
   bool knows(int32_t save) const;

@@ -56,7 +56,8 @@ static BoardFile fileToMerge(const char* path, int flags) {
   if (file.isOld())
     UWarning(LangStr(texts::database::kWarningTitle), LangStr(texts::merged_layers::kOlderFile));
   const bool bringsParts = flags & kLoadComponents && file.position(kKindComponent) > 0;
-  return bringsParts && history.saves.empty() ? openedAndSaved(path) : file.again();
+  const bool tellsAll = !history.saves.empty() && !history.isOutdated;
+  return bringsParts && !tellsAll ? openedAndSaved(path) : file.again();
 }
 
 FileScope::FileScope(const char* path, int flags) : file_(fileToMerge(path, flags)) {

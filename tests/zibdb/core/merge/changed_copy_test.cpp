@@ -771,6 +771,31 @@ TEST_F(ChangedCopy, OfAFormerVersionBringsItsTracksToAStitchedNet) {
   EXPECT_EQ(copperOf(NetFind("GND")).tracks.size(), 3u) << report;
 }
 
+/// That version keeps what is noted here, and adds all as its own news.
+TEST_F(ChangedCopy, GoneOnWithInAFormerVersionBringsOnlyWhatHasChanged) {
+  const auto move = [](const char* part) {
+    changePart(part, [](DbComp& p) { p.x += 6000, p.value = NameCreate("10k"); });
+  };
+  std::vector<std::string> notedHere;
+  rewrite(kBoard, [&](int kind, char* record) {
+    if (kind == kKindUnknown)
+      notedHere.emplace_back(record, reinterpret_cast<DbUnknown*>(record)->length);
+  });
+  makeCopy([&] { activeDb->saves = {}, move("U2"); });
+  const std::string ofCopy = placeAndValueOf("U2");
+  rewrite(kCopy, [&](int kind, char* record) {
+    if (kind != kKindUnknown) return;
+    for (std::string& noted : std::exchange(notedHere, {}))
+      ASSERT_EQ(DbWrite(kind, noted.data()), 1);
+    kForms[1].apply(kind, record);
+  });
+  openBoard(kBoard), move("U1");
+  const std::string ofBoard = placeAndValueOf("U1");
+  const std::string report = merge();
+  EXPECT_EQ(placeAndValueOf("U1"), ofBoard) << report;
+  EXPECT_EQ(placeAndValueOf("U2"), ofCopy) << report;
+}
+
 TEST_F(ChangedCopy, LeavesAFreeViaOfTheKindThatOnlyOneHasChosen) {
   int via = 0;
   openBoard(kBoard), definePadstack(2, 700), via = putFreeVia({50000, 10000});
