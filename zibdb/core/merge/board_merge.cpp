@@ -108,7 +108,7 @@ void Merge::run(const char* path) {
   readRecords(path);
   if (merge_.flags & kLoadComponents) {
     parts_.finish();
-    if (merge_.updates()) reportWhatStays(merge_, formerParts);
+    if (merge_.updates() && !merge_.scope.isTemplate()) reportWhatStays(merge_, formerParts);
     if (!(activeDb->header.marks & kMarkLibrary) && !mergeCopper(merge_))
       activeDb->header.flags = int16_t((activeDb->header.flags & ~kRepair) | pending);
   }

@@ -46,7 +46,7 @@ void checkUnits(const dbView& version) {
 
 }  // namespace
 
-/// One that tells of no save comes from another program or a former version. Opened and saved, it
+/// One that does not tell all comes from another program or a former version. Opened and saved, it
 /// does, and its parts have all that the suite gives them.
 static BoardFile fileToMerge(const char* path, int flags) {
   BoardFile file(path);
@@ -81,8 +81,7 @@ Changed FileScope::changeOf(int32_t uid, int32_t uidInFile, int32_t Noted::*save
 }
 
 bool FileScope::leavesRules(int32_t uid, int32_t uidInFile) const {
-  const bool hasParts = parts_.size() > 1;
-  return hasParts && changeOf(uid, uidInFile, &Noted::valueSave).isOnlyOnBoard();
+  return !isTemplate() && changeOf(uid, uidInFile, &Noted::valueSave).isOnlyOnBoard();
 }
 
 void FileScope::note(int kind, const BoardFile& file) {

@@ -54,8 +54,8 @@ class FileScope {
   const SaveHistory& saves() const { return saves_; }
   /// Of what has these uids, what is noted with that save.
   Changed changeOf(int32_t uid, int32_t uidInFile, int32_t Noted::*save) const;
-  /// Whether a net or layer stays with the board's. A template, which has no parts, is merged for
-  /// its own.
+  bool isTemplate() const { return parts_.size() == 1; }  ///< it is merged for its rules
+  /// Whether a net or layer stays with the board's.
   bool leavesRules(int32_t uid, int32_t uidInFile) const;
 
   // By position, from 1.

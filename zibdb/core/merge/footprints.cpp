@@ -19,11 +19,11 @@ static bool isSameSize(const DbThruLev& a, const DbThruLev& b) {
 }
 
 static bool hasSamePads(const DbSym& a, const DbSym& b) {
-  return std::equal(a.pad + 1, a.pad + a.padCount + 1, b.pad + 1, b.pad + b.padCount + 1,
-                    [](const DbSymPad& one, const DbSymPad& other) {
-                      return one.padstack == other.padstack &&
-                             isSamePlace({one.x, one.y}, {other.x, other.y});
-                    });
+  return std::equal(
+      a.pad + 1, a.pad + a.padCount + 1, b.pad + 1, b.pad + b.padCount + 1,
+      [](const DbSymPad& one, const DbSymPad& other) {
+        return one.padstack == other.padstack && isSamePlace({one.x, one.y}, {other.x, other.y});
+      });
 }
 
 void FootprintMerge::padstack(DbThru& record) {

@@ -399,9 +399,10 @@ TEST_F(ChangedCopy, HasTheRulesOfATemplate) {
     ofTemplate = rulesOf("GND", 1);
   });
   openBoard(kBoard), setRules("GND", 1, 1500);
-  merge();
+  const std::string report = merge();
   EXPECT_EQ(rulesOf("GND", 1).front(), ofTemplate.front());
   EXPECT_EQ(rulesOf("GND", 1).back(), ofTemplate.back());
+  EXPECT_EQ(report.find("is not in the file"), report.npos) << "that hides what counts";
   EXPECT_EQ(rulesOfLastMerge(), 2);
 }
 
