@@ -132,7 +132,7 @@ void DrawingMerge::obstacle(DbObs& record) {
 }
 
 int DrawingMerge::create(DbObs& record) const {
-  if (!merge_.scope.isCopy() || ObsFindUID(record.uid) != 0) record.uid = 0;
+  record.uid = merge_.uidOfNew(record.uid, ObsFindUID);
   record.name = -1;
   const int id = ObsCreate();
   ObsPut(id, &record);
@@ -205,7 +205,7 @@ void DrawingMerge::text(DbText& record) {
   const int other = record.owner == 0 && merge_.scope.isCopy() ? TextFindUID(record.uid) : 0;
   DbText ofBoard;
   if (other != 0 && (TextGet(other, &ofBoard), ofBoard.owner == 0)) reportTwo(ofBoard, record);
-  if (!merge_.scope.isCopy() || TextFindUID(record.uid) != 0) record.uid = 0;
+  record.uid = merge_.uidOfNew(record.uid, TextFindUID);
   record.name = -1;
   const int id = TextCreate();
   TextPut(id, &record);

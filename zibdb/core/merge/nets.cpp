@@ -25,8 +25,7 @@ void NetMerge::net(DbNet& record) {
   record.name = NameCreate(name.c_str());
   int id = merge_.netInFile().id;
   const int32_t uidInFile = record.uid;
-  // The next merge of a copy knows it by that.
-  if (!merge_.scope.isCopy() || NetFindUID(uidInFile) != 0) record.uid = 0;
+  record.uid = merge_.uidOfNew(uidInFile, NetFindUID);
   if (id != 0) {
     settleRules(id, record);
     reportMerge(messageText(kMerged, name));

@@ -54,8 +54,8 @@ void PartMerge::component(DbComp& record) {
       record.footprint = CompGetPtr(id)->footprint;
     updateFields(id, record.value);
   } else {
-    id = CompCreate();  // the next merge of a copy knows it by its uid there
-    if (!merge_.scope.isCopy() || CompFindUID(uidInFile) != 0) record.uid = 0;
+    id = CompCreate();
+    record.uid = merge_.uidOfNew(uidInFile, CompFindUID);
     if (!merge_.updates()) record.flags |= kCompCopied;  // no netlist of this board knows it
   }
   CompPut(id, &record);
