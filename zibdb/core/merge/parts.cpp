@@ -48,10 +48,16 @@ void PartMerge::component(DbComp& record) {
   int id = componentToUpdate(record);
   const int formerHead = id != 0 ? CompGetPtr(id)->cluster : 0;
   if (id != 0) {
+    const DbComp& board = *CompGetPtr(id);
+    const auto isChangedOnlyHere = [&](int32_t Noted::*save) {
+      return merge_.scope.changeOf(board.uid, uidInFile, save).isOnlyOnBoard();
+    };
+    if (isChangedOnlyHere(&Noted::lookSave))
+      record.flags = int16_t((record.flags & ~kLockFlags) | (board.flags & kLockFlags));
     if (!isFreeVia(record))
       settlePlaceAndValue(id, record, isOnBottom);
-    else if (merge_.scope.changeOf(record.uid, uidInFile, &Noted::valueSave).isOnlyOnBoard())
-      record.footprint = CompGetPtr(id)->footprint;
+    else if (isChangedOnlyHere(&Noted::valueSave))
+      record.footprint = board.footprint;
     updateFields(id, record.value);
   } else {
     id = CompCreate();
@@ -116,8 +122,6 @@ void PartMerge::settlePlaceAndValue(int id, DbComp& record, bool isOnBottom) {
     return merge_.scope.changeOf(board.uid, merge_.scope.parts()[position].uid, save);
   };
   const Changed place = changeOf(&Noted::placeSave), value = changeOf(&Noted::valueSave);
-  if (changeOf(&Noted::lookSave).isOnlyOnBoard())
-    record.flags = int16_t((record.flags & ~kLockFlags) | (board.flags & kLockFlags));
   const bool isElsewhere = !isSamePlace({record.x, record.y}, {board.x, board.y}) ||
                            record.rotation != board.rotation ||
                            isOnBottom != ((board.flags & kCompBottom) != 0);

@@ -797,7 +797,7 @@ TEST_F(ChangedCopy, GoneOnWithInAFormerVersionBringsOnlyWhatHasChanged) {
   EXPECT_EQ(placeAndValueOf("U2"), ofCopy) << report;
 }
 
-TEST_F(ChangedCopy, LeavesAFreeViaOfTheKindThatOnlyOneHasChosen) {
+TEST_F(ChangedCopy, LeavesAFreeViaOfTheKindAndWithTheLockThatOnlyOneHasGivenIt) {
   int via = 0;
   openBoard(kBoard), definePadstack(2, 700), via = putFreeVia({50000, 10000});
   ASSERT_EQ(DbSave(kBoard, 0), 1);
@@ -805,6 +805,7 @@ TEST_F(ChangedCopy, LeavesAFreeViaOfTheKindThatOnlyOneHasChosen) {
   const auto choose = [&](int padstack) {
     DbComp record = *CompGetPtr(via);
     record.footprint = int16_t(FrViaPadstackFootprint(padstack));
+    if (padstack == 2) record.flags |= kCompLocked;
     CompPut(via, &record);
   };
   for (const bool isInCopy : {false, true}) {
@@ -812,6 +813,7 @@ TEST_F(ChangedCopy, LeavesAFreeViaOfTheKindThatOnlyOneHasChosen) {
     openBoard(kBoard), choose(isInCopy ? 1 : 2);
     const std::string report = merge();
     EXPECT_EQ(kind(), 2) << isInCopy << report;
+    EXPECT_TRUE(CompGetPtr(via)->flags & kCompLocked) << isInCopy;
   }
 }
 
