@@ -93,6 +93,7 @@ class Merge {
   std::set<std::string> replaced_;             ///< parts that get another footprint
   std::map<std::string, std::string> joined_;  ///< nets, and those that take them in
   std::vector<int> goneParts_;
+  std::set<std::string> loose_;  ///< parts that were connected and are on no net
   std::set<PinName> changedPins_;
   std::vector<std::string> newParts_;
   std::vector<std::string> lines_;
@@ -238,7 +239,7 @@ void Merge::joinNets() {
   }
 }
 
-/// A part on no net is the designer's own: a mounting hole, a logo.
+/// A part on no net is the designer's own: a mounting hole, a logo. He may connect it later.
 void Merge::compareParts() {
   std::vector<std::string> partsGone;
   for (const auto& [reference, part] : board_.parts) {
@@ -253,6 +254,7 @@ void Merge::compareParts() {
       lines_.push_back(messageText(kPartRemoved, reference));
       partsGone.push_back(reference);
     } else {
+      CompGetPtr(part.id)->flags |= kCompCopied;
       lines_.push_back(messageText(kPartStays, reference));
     }
   }
@@ -293,6 +295,9 @@ void Merge::claimPins(const Net& net, const std::set<PinName>& stay, Parting& pa
     parting.inPlace.add(pad, now != netOfPin_.end() ? netNamed(now->second) : 0);
     parting.keepsPins |= stay.contains(pin);
     if (!stay.contains(pin)) changedPins_.insert(pin);
+    if (now == netOfPin_.end() && net.pins.size() > 1 && netlist_.parts.contains(pin.part) &&
+        netsOf(pin.part, wanted_, wanted_).empty())
+      loose_.insert(pin.part);
     if (!stay.contains(pin) || replaced_.contains(pin.part)) parting.leavers.add(pad);
   }
 }
@@ -421,6 +426,8 @@ void Merge::removeWhatIsGone() {
     if (net.pins.size() > 1 && !joined_.contains(name)) netsGone.push_back(name);
   }
   if (!netsGone.empty()) warn(messageText(kNetsGone, listed(netsGone, kMostInBox)));
+  if (!loose_.empty())
+    warn(messageText(kPartsLoose, listed({loose_.begin(), loose_.end()}, kMostInBox)));
   deleteRecords(kKindNet, nets);
   removeParts(goneParts_);
 }

@@ -312,20 +312,41 @@ TEST(Merge, APartOfTheBoardThatTheNetlistHasHadGoesWithIt) {
   EXPECT_EQ(CompFind("C20"), 0);
 }
 
-// It came with a template or from another program, and is connected after the first netlist.
-TEST(Merge, AMountingHoleThatNoNetlistHasHadMayBeConnected) {
-  saveRoutedDemo();
-  CompDelete(CompFind("H1"));
+// It came with a template or from another program, or an older netlist has had it, and is connected
+// later.
+TEST(Merge, AMountingHoleThatTheNetlistLacksMayBeConnected) {
+  for (const bool wasInNetlist : {false, true}) {
+    SCOPED_TRACE(wasInNetlist);
+    saveRoutedDemo();
+    if (wasInNetlist) {
+      ASSERT_EQ(DbSave("n.ZNL", 0), 1);
+      ASSERT_EQ(merge(), 0) << contentOf("said");
+    }
+    CompDelete(CompFind("H1"));
+    ASSERT_EQ(DbSave("n.ZNL", 0), 1);
+    ASSERT_EQ(merge(), 0) << contentOf("said");
+    ASSERT_EQ(DbLoadExtended("b.ZIB", 0), 1);
+    link("GND", "H1", 1, "C3", 2);
+    ASSERT_EQ(DbSave("b.ZIB", 0), 1);
+
+    ASSERT_EQ(merge(), 0) << contentOf("said");
+
+    ASSERT_EQ(DbLoadExtended("b.ZIB", 0), 1);
+    EXPECT_TRUE(pinsWith("H1.1").contains("C3.2")) << contentOf("b.ECO");
+  }
+}
+
+TEST(Merge, TellsOfAMountingHoleThatTheNetlistHasOnNoNet) {
+  loadDemo();
   ASSERT_EQ(DbSave("n.ZNL", 0), 1);
-  ASSERT_EQ(merge(), 0) << contentOf("said");
-  ASSERT_EQ(DbLoadExtended("b.ZIB", 0), 1);
   link("GND", "H1", 1, "C3", 2);
   ASSERT_EQ(DbSave("b.ZIB", 0), 1);
-
-  ASSERT_EQ(merge(), 0) << contentOf("said");
-
-  ASSERT_EQ(DbLoadExtended("b.ZIB", 0), 1);
-  EXPECT_TRUE(pinsWith("H1.1").contains("C3.2")) << contentOf("b.ECO");
+  for (const char* told : {"Warning: these parts are on no net any more, since the netlist has "
+                           "them on none: H1\n",
+                           ""}) {
+    ASSERT_EQ(merge(), 0) << contentOf("said");
+    EXPECT_EQ(warnings(), told);
+  }
 }
 
 /// The least gap from a pad of the part to a track of another net, in mils.
