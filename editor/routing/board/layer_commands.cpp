@@ -79,18 +79,6 @@ void editLayers() {
   if (loadFor(Doing::Properties, kNoLayerSelected)) editLoadedLayers();
 }
 
-/// A pad without a plated hole stays on its layer: nothing would join its copy to it.
-void removeUnjoinedPads(int layer) {
-  if (!(LevGetPtr(layer)->flags & (kLayerRouting | kLayerPlane))) return;
-  DbThru padstack;
-  for (int id = 1; id <= boardHeader().padstackCount; ++id) {
-    ThruGet(id, &padstack);
-    if (joinsLayers(padstack)) continue;
-    padstack.level[layer] = {};
-    ThruPut(id, &padstack);
-  }
-}
-
 void copyLayer() {
   if (!loadLayers()) return;
   announce(Doing::Adding);
@@ -103,11 +91,16 @@ void copyLayer() {
   layer.uid = 0;
   layer.name = freeName(NameStr(layer.name), LevFind);
   layer.nickname = freeName(NameStr(layer.nickname), LevNickFind);
+  layer.pairedLayer = 0;
+  if (layer.flags & kLayerDocument)
+    layer.libraryName = layer.name;
+  else if (!(layer.flags & kLayerDrill))
+    layer.libraryName = NameCreate("INNER");
   AltPush();
   putInEdit(kKindLayer, id, &layer, kAltCreated);
   commitEdit();
   LevUpdate(source, id);
-  removeUnjoinedPads(id);
+  if (layer.flags & (kLayerRouting | kLayerPlane)) removeUnjoinedPads(id);
   afterLayerCountChanged();
   SendProbe(kKindLayer, id, 0, 0);
   UStatusClearMenuHelp();

@@ -233,8 +233,18 @@ TEST_F(BoardCommands, ACopyOfACopperLayerHasOnlyPadsThatAHoleLeadsToIt) {
     return std::array{ThruIsDefined(surface, copy), ThruIsDefined(drilled, copy),
                       ThruIsDefined(bare, copy)};
   };
+  // Parts that change sides or come from a library have nothing there, but for their inner pads.
+  const auto libraryNameOfLast = [] {
+    const DbLev& copy = *LevGetPtr(boardHeader().layerCount);
+    EXPECT_EQ(copy.pairedLayer, 0);
+    return std::string(NameStr(copy.libraryName));
+  };
   EXPECT_EQ(padsOnCopyOf(1), (std::array{0, 1, 0}));
+  EXPECT_EQ(libraryNameOfLast(), "INNER");
   EXPECT_EQ(padsOnCopyOf(kMask), (std::array{1, 1, 1}));
+  EXPECT_EQ(libraryNameOfLast(), NameStr(LevGetPtr(boardHeader().layerCount)->name));
+  padsOnCopyOf(kDrill);
+  EXPECT_EQ(libraryNameOfLast(), NameStr(LevGetPtr(kDrill)->libraryName)) << "holes go with it";
 }
 
 TEST_F(BoardCommands, ALayersPropertiesAreEditedAndUndone) {

@@ -77,6 +77,17 @@ bool joinsLayers(const DbThru& padstack) {
   return true;
 }
 
+void removeUnjoinedPads(int layer) {
+  DbThru padstack;
+  for (int id = 1; id <= boardHeader().padstackCount; ++id) {
+    const bool endsSomewhere = id <= boardHeader().viaPadstackCount && isBlind(id);
+    ThruGet(id, &padstack);
+    if (joinsLayers(padstack) && !endsSomewhere) continue;
+    padstack.level[layer] = {};
+    ThruPut(id, &padstack);
+  }
+}
+
 int halfSizeOf(const DbThruLev& hole) {
   return std::min(hole.left + hole.right, hole.bottom + hole.top) / 2;
 }

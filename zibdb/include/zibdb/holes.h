@@ -13,6 +13,9 @@ bool isBare(int padstack);
 /// Whether copper on several layers would be joined. A board without a drill layer has no holes to
 /// ask for.
 bool joinsLayers(const DbThru& padstack);
+/// Of a copper layer that has got the pads of another one: those that no plated hole joins to them.
+/// How deep blind vias go, nobody has said.
+void removeUnjoinedPads(int layer);
 bool isBlind(int padstack);  ///< has no copper on an outer layer
 int halfSizeOf(const DbThruLev& hole);  ///< of its drill
 /// Half the size that a drill drawing on that layer marks: of the hole, or of what the padstack has
