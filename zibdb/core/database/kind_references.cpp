@@ -36,8 +36,7 @@ class Renumbering {
 /// What a padstack and a net hold for each layer moves with the layer.
 void renumber(DbThru& padstack, const Renumbering& ids) {
   if (ids.kind() != kKindLayer) return;
-  DbThruLev moved[kMaxLayers + 1];
-  std::copy(std::begin(padstack.level), std::end(padstack.level), moved);
+  DbThruLev moved[kMaxLayers + 1] = {padstack.level[0]};
   for (int layer = 1; layer <= kMaxLayers; ++layer) {
     const int to = ids.of(layer);
     if (to >= 1 && to <= kMaxLayers) moved[to] = padstack.level[layer];

@@ -139,6 +139,7 @@ TEST(Layers, TakeAllThatLiesOnThemAlongWhenAnotherIsDeleted) {
   EXPECT_EQ(left.layerCount, 1);
   EXPECT_EQ(left.layer[1].layer, 3);
   EXPECT_EQ(ThruGetLevPtr(1, 4)->left, 300);
+  EXPECT_EQ(ThruGetPtr(1)->level[5].shape, kShapeNone) << "the next layer would have it";
   NetGet(netId, &net);
   EXPECT_EQ(net.routeLayers, 1 << 3);
   EXPECT_TRUE(net.flags & kNetLayerWidths);
