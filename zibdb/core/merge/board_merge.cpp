@@ -75,11 +75,6 @@ class Merge {
   NetMerge nets_{merge_, layers_, parts_};
 };
 
-/// Those of the file take their place, but a file may have none.
-void forgetColors() {
-  while (activeDb->header.colorRuleCount > 1) DbColorDelete(1);
-}
-
 constexpr int kRepair = kPendingReconnect | kPendingConnections;
 
 /// What comes in keeps its uid, and the next merge knows it by that.
@@ -129,11 +124,12 @@ void Merge::readRecords(const char* path) {
   BoardFile file = merge_.scope.file();
   merge_.file = &file;
   for (int kind = file.next(); kind != kKindFileEnd; kind = file.next()) {
-    if (kind != kKindLayer) layers_.pairNewLayers();
+    if (kind != kKindLayer) layers_.settle();
     if (kind != kKindFootprint) footprints_.matchEarlyCopies();
     store(file, kind);
   }
-  layers_.pairNewLayers();
+  layers_.settle();
+  layers_.putStrategies();
   parts_.joinClusters();
   reportOtherRules(former);
   if (merge_.updates()) parts_.putFirstNames(), merge_.origins.keepNets(settleSwaps(merge_));
@@ -170,8 +166,7 @@ void Merge::store(BoardFile& file, int kind) {
     case kKindText:
       return wants(kLoadTexts) ? drawings_.text(file.record<DbText>()) : void();
     case kKindColorRule:
-      if (!wants(kLoadColorRules)) return;
-      if (file.position(kind) == 1) forgetColors();
+      if (wants(kLoadColorRules) && file.position(kind) == 1) layers_.forgetColors();
       return layers_.colorRule(file.record<DbColor>());
     case kKindAttribute:
       if (wants(kLoadOthers) || (wants(kLoadComponents) && wants(kLoadNets)))

@@ -1,16 +1,20 @@
 #include "zibdb/core/merge/layers.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstddef>
 #include <cstring>
 
 #include "messages/library.h"
 #include "zibdb/base.h"
+#include "zibdb/color_rules.h"
 #include "zibdb/core/database/header.h"
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/core/files/board_load.h"
 #include "zibdb/core/merge/merge_report.h"
+#include "zibdb/core/tables/strategy_table.h"
 #include "zibdb/database.h"
+#include "zibdb/holes.h"
 #include "zibdb/lengths.h"
 #include "zibdb/message_format.h"
 #include "zibdb/numbers.h"
@@ -44,17 +48,24 @@ void LayerMerge::fanout(const dbView& from) {
   DbPut(&board);
 }
 
-void LayerMerge::strategy(DbSf& record) {
-  const DbSf from = record;
-  for (int i = 1; i <= kMaxLayers; i++) {
-    const int layer = merge_.layers[i];
-    if (layer == 0) continue;
-    record.layerUse[layer] = from.layerUse[i];
-    record.layerDirection[layer] = from.layerDirection[i];
-    record.layerCost[layer] = from.layerCost[i];
-    record.layerBottleneck[layer] = from.layerBottleneck[i];
+void LayerMerge::strategy(const DbSf& record) { strategies_.push_back(record); }
+
+/// They come before the layers. The router does as before on those that the file does not know.
+void LayerMerge::putStrategies() {
+  uint8_t& entry = activeDb->header.strategyEntry;
+  for (const DbSf& ofFile : strategies_) {
+    DbSf board, merged = ofFile;
+    SfGet(&board);
+    for (const auto byLayer :
+         {&DbSf::layerUse, &DbSf::layerDirection, &DbSf::layerCost, &DbSf::layerBottleneck}) {
+      std::ranges::copy(board.*byLayer, merged.*byLayer);
+      for (int i = 1; i <= kMaxLayers; i++)
+        if (const int layer = merge_.layers[i]) (merged.*byLayer)[layer] = (ofFile.*byLayer)[i];
+    }
+    for (const int layer : unusedInFile_) merged.layerUse[layer] = board.layerUse[layer];
+    SfPut(&merged);
+    if (entry < kRoutingStrategies - 1) entry++;
   }
-  storeRecord(*merge_.file, kKindRoutingStrategy);
 }
 
 void LayerMerge::layer(DbLev& record) {
@@ -66,30 +77,55 @@ void LayerMerge::layer(DbLev& record) {
     if (position <= activeDb->header.layerCount) merge_.layers.set(position, position);
     return;
   }
-  int match = LevFind(merge_.file->name(0));
-  if (match == 0) match = LevNickFind(merge_.file->name(1));
-  if (match != 0) {
-    merge_.layers.set(position, match);
-    if (record.flags & kLayerUnused) unusedInFile_.insert(match);
-    if (!(merge_.flags & kLoadLayerWidths)) return;
-    DbLev board;
-    LevGet(match, &board);
-    const bool isOther = (board.flags ^ record.flags) & (kLayerUnused | kLayerPlane);
-    if (isOther && !(record.flags & kLayerUnused)) usedOtherwise_.insert(match);
-    if (isUnusedInFile(match) || merge_.scope.leavesRules(board.uid, record.uid)) return;
-    std::memcpy(&board.padToPad, &record.padToPad,
-                offsetof(DbLev, size8) - offsetof(DbLev, padToPad));
-    return LevPut(match, &board);
-  }
-  if (!merge_.file->hasHeader()) return;
-  const int created = LevCreate();
-  if (created == 0) return;
   merge_.file->createNames(&record);
+  ofFile_.emplace_back(position, record);
+}
+
+/// Two layers of the file never become one: a nickname finds only what no name has found.
+void LayerMerge::settle() {
+  if (ofFile_.empty()) return;
+  std::vector<std::pair<int, DbLev>> layers = std::exchange(ofFile_, {});
+  const auto match = [&](int32_t DbLev::*inFile, int32_t DbLev::*onBoard) {
+    for (const auto& [position, record] : layers)
+      for (int id = 1; id <= boardHeader().layerCount && merge_.layers[position] == 0; id++)
+        if (record.*inFile != 0 && LevGetPtr(id)->*onBoard == record.*inFile &&
+            !merge_.layers.holds(id))
+          merge_.layers.set(position, id), update(id, record);
+  };
+  match(&DbLev::name, &DbLev::name);
+  match(&DbLev::name, &DbLev::nickname);
+  match(&DbLev::nickname, &DbLev::nickname);
+  if (!merge_.file->hasHeader() || !(merge_.flags & kLoadLayersByName)) return;
+  for (auto& [position, record] : layers)
+    if (merge_.layers[position] == 0) merge_.layers.set(position, add(record));
+  for (const auto& [position, record] : layers)  // the pair of a new layer may come after it
+    if (const int id = merge_.layers[position]; newLayers_.contains(id))
+      LevGetPtr(id)->pairedLayer = uint8_t(merge_.layers[record.pairedLayer]);
+}
+
+void LayerMerge::update(int id, const DbLev& record) {
+  if (record.flags & kLayerUnused) unusedInFile_.insert(id);
+  if (!(merge_.flags & kLoadLayerWidths)) return;
+  DbLev board;
+  LevGet(id, &board);
+  const bool isOther = (board.flags ^ record.flags) & (kLayerUnused | kLayerPlane);
+  if (isOther && !(record.flags & kLayerUnused)) usedOtherwise_.insert(id);
+  if (isUnusedInFile(id) || merge_.scope.leavesRules(board.uid, record.uid)) return;
+  std::memcpy(&board.padToPad, &record.padToPad,
+              offsetof(DbLev, size8) - offsetof(DbLev, padToPad));
+  LevPut(id, &board);
+}
+
+/// The new layer, 0 when there is no room for it. Parts and vias of the board reach it, too.
+int LayerMerge::add(DbLev& record) {
+  const int id = LevCreate();
+  if (id == 0) return 0;
   record.uid = 0;
-  LevPut(created, &record);
-  merge_.layers.set(position, created);
-  newLayers_.push_back(created);
-  reportMerge(messageText(texts::merged_layers::kAdded, merge_.file->name(0)));
+  LevPut(id, &record);
+  newLayers_.insert(id);
+  if (!(record.flags & (kLayerDocument | kLayerDrill))) LevUpdate(1, id), removeUnjoinedPads(id);
+  reportMerge(messageText(texts::merged_layers::kAdded, NameStr(record.name)));
+  return id;
 }
 
 /// The copper joins what it did in the file as soon as somebody gives the layer its type there.
@@ -102,21 +138,24 @@ void LayerMerge::warnOfOtherUse(int layer) {
   reportMerge(messageText(message, NameStr(board.name)));
 }
 
-/// The pair of a new layer may come after it in the file.
-void LayerMerge::pairNewLayers() {
-  for (const int layer : newLayers_) {
-    DbLev record;
-    LevGet(layer, &record);
-    record.pairedLayer = uint8_t(merge_.layers[record.pairedLayer]);
-    LevPut(layer, &record);
+/// Those of the file take their place, but it may have none. A layer that it does not use keeps its
+/// own: without a color it would not be shown.
+void LayerMerge::forgetColors() const {
+  const int16_t& count = activeDb->header.colorRuleCount;
+  for (int id = 1; id <= count && count > 1;) {
+    DbColor rule;
+    DbColorGet(id, &rule);
+    const bool isKept = rule.layer != 0 && rule.layer != kEveryLayer &&
+                        (isUnusedInFile(rule.layer) || !merge_.layers.holds(rule.layer));
+    isKept ? void(id++) : DbColorDelete(id);
   }
-  newLayers_.clear();
 }
 
 void LayerMerge::colorRule(DbColor& record) {
-  if (record.layer != 0xFF && record.layer != 0) {
+  if (record.layer != kEveryLayer && record.layer != 0) {
     record.layer = uint8_t(merge_.layers[record.layer]);
-    if (record.layer == 0) return;
+    if (record.layer == 0 || isUnusedInFile(record.layer)) return;
   }
-  storeRecord(*merge_.file, kKindColorRule);
+  if (merge_.flags & kLoadColorRules || newLayers_.contains(record.layer))
+    storeRecord(*merge_.file, kKindColorRule);
 }

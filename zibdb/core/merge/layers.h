@@ -2,6 +2,7 @@
 #pragma once
 
 #include <set>
+#include <utility>
 #include <vector>
 
 #include "zibdb/core/merge/merging.h"
@@ -14,9 +15,11 @@ class LayerMerge {
   explicit LayerMerge(Merging& merge) : merge_(merge) {}
 
   void fanout(const dbView& from);
-  void strategy(DbSf& record);
+  void strategy(const DbSf& record);
   void layer(DbLev& record);
-  void pairNewLayers();  ///< once the file has no more of them
+  void settle();         ///< once the file has no more layers
+  void putStrategies();  ///< after that
+  void forgetColors() const;
   void colorRule(DbColor& record);
 
   /// The file has copper there: tells when the layer serves something else on the board.
@@ -24,8 +27,13 @@ class LayerMerge {
   bool isUnusedInFile(int layer) const { return unusedInFile_.contains(layer); }
 
  private:
+  void update(int id, const DbLev& record);
+  int add(DbLev& record);
+
   Merging& merge_;
-  std::vector<int> newLayers_;
+  std::vector<DbSf> strategies_;
+  std::vector<std::pair<int, DbLev>> ofFile_;  ///< by position, until they are settled
+  std::set<int> newLayers_;
   std::set<int> usedOtherwise_;  ///< layers that the file uses, with or without a plane
   std::set<int> unusedInFile_;
 };
