@@ -86,32 +86,36 @@ TEST_F(MergedLayers, KeepTheirRulesWhereTheFileDoesNotUseThem) {
   EXPECT_TRUE(AttrGet(kAttrNetWidth, kKindNet, NetFind("N1"), kSecond, &width));
 }
 
-/// The board lacks a layer of the file, and has one that the file lacks.
+/// The board lacks a layer of the file, and has one that the file lacks, and one that it does not
+/// use.
 TEST_F(MergedLayers, KeepWhatTheRouterDoesThereAndTheirColors) {
-  constexpr int kBoards = 0x112233, kFiles = 0x445566;
-  const auto write = [](const char* path, const char* layer, int cost, int color) {
+  constexpr int kOwn = 3, kCommon = 4, kBoards = 0x112233, kFiles = 0x445566;
+  const auto write = [](const char* path, const char* own, LayerFlag common, int cost, int color) {
     save(path, "J1", [&](Board& board) {
-      while (boardHeader().layerCount > 2) LevDelete(3);
-      DbLev own = *LevGetPtr(LevCreate());
-      own.nickname = NameCreate(layer), LevPut(3, &own), name(3, layer, kLayerRouting);
+      while (boardHeader().layerCount > kCommon) LevDelete(kCommon);
+      LevGetPtr(kOwn)->nickname = NameCreate(own);
+      name(kOwn, own, kLayerRouting), name(kCommon, "COMMON", common);
       DbSf sweep;
       SfGet(&sweep);
-      for (int id = 1; id <= 3; id++)
-        sweep.layerUse[id] = 1, sweep.layerCost[id] = uint8_t(cost), board.color(1, id, color);
+      for (int id = 1; id <= kCommon; id++) {
+        sweep.layerUse[id] = LevIsRouting(id), sweep.layerCost[id] = uint8_t(cost);
+        board.color(kRuleLayer, id, color);
+      }
       SfPut(&sweep);
     });
   };
-  write("board.ZIB", "MINE", 10, kBoards), write("file.ZIB", "OTHER", 90, kFiles);
-  const auto costOf = [](int layer) {
-    DbSf sweep;
-    SfGet(&sweep);
-    return sweep.layerUse[layer] ? int{sweep.layerCost[layer]} : -1;
-  };
+  write("board.ZIB", "MINE", kLayerRouting, 10, kBoards);
+  write("file.ZIB", "OTHER", kLayerUnused, 90, kFiles);
   ASSERT_EQ(DbLoadExtended("board.ZIB", 0), 1);
   ASSERT_EQ(DbLoadExtended("file.ZIB", 1), 1);  // a strategy, with colors
-  EXPECT_EQ(boardHeader().layerCount, 3);
-  EXPECT_EQ((std::vector{costOf(1), costOf(3)}), (std::vector{90, 10}));
-  EXPECT_EQ((std::vector{colorOf(1), colorOf(3)}), (std::vector{kFiles, kBoards}));
+  EXPECT_EQ(boardHeader().layerCount, kCommon);
+  DbSf sweep;
+  SfGet(&sweep);
+  EXPECT_EQ((std::vector{sweep.layerCost[1], sweep.layerCost[kOwn]}),
+            (std::vector<uint8_t>{90, 10}));
+  EXPECT_TRUE(sweep.layerUse[kOwn] && sweep.layerUse[kCommon]);
+  EXPECT_EQ((std::vector{colorOf(1), colorOf(kOwn), colorOf(kCommon)}),
+            (std::vector{kFiles, kBoards, kBoards}));
 }
 
 /// Two layers of the board were deleted before. The part is the board's alone.
@@ -121,8 +125,10 @@ TEST_F(MergedLayers, ThatComeReachThePinsOfTheBoardAndAreSeen) {
   save("board.ZIB", "J2", [](Board& board) {
     const int pad = CompGetPinPadstack(1, 1);
     name(26, "DRILL", kLayerDrill);
-    for (const int layer : {1, 2}) board.padstack(pad, kShapeRound, 600, 600, layer);
-    board.padstack(pad, kShapeRound, 200, 200, 26);
+    board.padstack(pad, kShapeRound, 600, 600), board.padstack(1, kShapeRound, 600, 600);
+    for (const int id : {1, pad}) board.padstack(id, kShapeRound, 200, 200, 26);
+    DbThru via = *ThruGetPtr(1);
+    via.name = NameCreate("BLIND"), via.level[2] = {}, ThruPut(1, &via);
     board.color(1, 1, 0x112233);
     LevDelete(kSecond), LevDelete(kFirst);
   });
@@ -131,5 +137,6 @@ TEST_F(MergedLayers, ThatComeReachThePinsOfTheBoardAndAreSeen) {
   const int added = LevFind("SIG");
   ASSERT_GT(added, 24);
   EXPECT_EQ(radiusOn("SIG", "J2"), 600);
+  EXPECT_EQ(ThruGetPtr(1)->level[added].shape, kShapeNone) << "nobody has said how deep it goes";
   EXPECT_EQ(colorOf(added), 0x445566);
 }
