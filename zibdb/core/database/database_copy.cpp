@@ -150,13 +150,12 @@ class Passage {
     return names;
   }
 
+  /// Several layers share a library name, as all planes do: it counts when nothing else fits.
   static int matching(const LayerNames& layer, const std::vector<LayerNames>& candidates) {
-    using platform::sameName;
-    for (size_t i = 1; i < candidates.size(); i++)
-      if (sameName(layer.name, candidates[i].name) ||
-          sameName(layer.nickname, candidates[i].nickname) ||
-          sameName(layer.libraryName, candidates[i].libraryName))
-        return int(i);
+    for (const auto name : {&LayerNames::nickname, &LayerNames::name, &LayerNames::libraryName})
+      for (size_t i = 1; i < candidates.size(); i++)
+        if (!(layer.*name).empty() && platform::sameName(layer.*name, candidates[i].*name))
+          return int(i);
     return 0;
   }
 

@@ -107,7 +107,7 @@ class FootprintPicker {
   static void mirrorBack(DbText& text) { MirrorText(&text, text.x); }
 
   static void mark(DbObs& obstacle, bool fromModel) {
-    if (obstacle.net != 0) obstacle.net = kNoNet;
+    if (obstacle.net > 0) obstacle.net = kNoNet;
     obstacle.flags =
         int16_t((obstacle.flags & ~kObsFromComponent) | (fromModel ? kObsFromComponent : 0));
   }

@@ -214,6 +214,29 @@ TEST(LibraryLoad, TakesAFootprintWithItsDrawingAsSeenFromAbove) {
   EXPECT_EQ(FindDatabaseName("DbLoadSymToNewDatabase"), 0);
 }
 
+TEST(LibraryLoad, InnerLayersAndTiesToPinsStayWhatTheyAre) {
+  constexpr int kOnFirstPin = -1;
+  const std::vector<std::string> layers = {"GND", "INNER1", "INNER2", "POWER"};
+  {
+    Board library;
+    const int footprint = library.footprint("TAB", {{0, 0}});
+    for (const std::string& layer : layers) {
+      const int area = library.obstacle({{0, 0}, {600, 0}, {600, 600}}, footprint, kObsCopperArea,
+                                        LevFind(layer.c_str()));
+      ObsGetPtr(area)->net = kOnFirstPin;
+    }
+    ASSERT_EQ(DbSave("inner.llb", 0), 1);
+  }
+  Board board;
+  std::vector<std::string> loaded;
+  for (int id = ObsSymFirst(DbLoadSym("TAB", "inner.llb")); id != 0; id = ObsNext(id)) {
+    loaded.push_back(NameStr(LevGetPtr(ObsGetPtr(id)->layer)->name));
+    EXPECT_EQ(ObsGetPtr(id)->net, kOnFirstPin);
+  }
+  std::ranges::sort(loaded);
+  EXPECT_EQ(loaded, layers);
+}
+
 TEST(LibraryLoad, TakesAPadstackButNoneThatIsForVias) {
   {
     OutsideFile file("padstack.llb");
