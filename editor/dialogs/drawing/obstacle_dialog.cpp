@@ -225,7 +225,7 @@ void ObstacleDialog::change(const Wish& wish, const AltView& entry, DbObs& obsta
   const bool isOtherNow = isNew(entry) || obstacle.kind != kindBefore;
   if (wish.net) changeNet(*wish.net, obstacle);
   if (wish.net || isOtherNow) obsNetAllowed(obstacle);
-  if (wish.size && hasGroup(obstacle.kind) == hasGroup(kind()))
+  if (wish.size && hasLikeSize(obstacle.kind, kind()))
     obstacle.width = *wish.size;
   else if (!hasLikeSize(obstacle.kind, kindBefore))
     obstacle.width = usualSize(obstacle.kind);

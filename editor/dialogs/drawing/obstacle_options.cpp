@@ -54,8 +54,8 @@ void initAttachDialog(Form& form, const ObstacleEdit& edit) {
                [&] { form.edit(kComponent, 20, componentName(component), edit.count()); });
   }
   form.group(kPinDialog, [&] {
-    form.radio(kNotTied, pad == 0);
-    form.radio(kTied, pad != 0);
+    form.radio(kNotTied, pad == 0, edit.count());
+    form.radio(kTied, pad != 0, edit.count());
     form.edit(kPin, 20, compPadPinName(isInLibrary ? kLibraryComponent : component, pad),
               edit.count());
   });
@@ -100,12 +100,14 @@ void changeOwner(AltView& entry, DbObs& obstacle, int component) {
 
 void acceptAttachment(const Form& form, const ObstacleEdit& edit) {
   const std::optional<int> owner = readOwner(form, edit.count() == 1);
+  const bool ties = form.isChecked(kTied) || (!form.isChecked(kNotTied) && form.typed(kPin));
   bool mayLoseNets = false;
   edit.apply([&](AltView& entry, DbObs& obstacle) {
     const int placing = placingComponent(entry, obstacle.owner);
-    const bool keepsPin = tiedPinOf(obstacle) && !form.isTouched(kPin) &&
+    const bool isTied = tiedPinOf(obstacle) && !form.isChecked(kNotTied);
+    const bool keepsPin = isTied && !form.isTouched(kPin) &&
                           (LibManUsesOwnDb() || owner.value_or(placing) == placing);
-    if (form.isChecked(kTied) && !keepsPin) {
+    if ((ties || isTied) && !keepsPin) {
       const int pad = readPad(form, owner.value_or(placing));
       if (obstacle.net > 0 && !std::exchange(mayLoseNets, true)) confirm(kPin, LangStr(kLosesNet));
       obstacle.net = int16_t(-pad);

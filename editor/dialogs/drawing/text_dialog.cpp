@@ -84,26 +84,31 @@ void changeOwner(AltView& entry, DbText& text, int component) {
   entry.turn = int16_t(component);
 }
 
-void runTextAttachDialog(const TextEdit& edit) {
-  const DbText shown = edit.record();
+/// `firstLoose`: it and the other texts of the board are meant, and no others.
+void runTextAttachDialog(const TextEdit& edit, std::optional<int> firstLoose) {
+  const int place = firstLoose.value_or(0), count = firstLoose ? 1 : edit.count();
+  const DbText shown = edit.record(place);
   const int proposed =
-      shown.owner != 0 ? placingComponent(edit.entry(), shown.owner) : componentUnder(shown);
+      shown.owner != 0 ? placingComponent(edit.entry(place), shown.owner) : componentUnder(shown);
   Form form(kAttachDialog);
   form.group(kAttachDialog, [&] {
-    form.radio(kOfBoard, shown.owner == 0);
-    form.radio(kOfComponent, shown.owner < 0);
-    form.edit(kComponent, 20, proposed != 0 ? componentName(proposed) : "");
+    form.radio(kOfBoard, shown.owner == 0, count);
+    form.radio(kOfComponent, shown.owner < 0, count);
+    form.edit(kComponent, 20, proposed != 0 ? componentName(proposed) : "", count);
   });
   for (const int event : {int{ud::kStart}, int{kOfBoard}, int{kOfComponent}})
     form.on(event, [&] { form.enable(kComponent, !form.isChecked(kOfBoard)); });
   form.run([&] {
     int component = 0;
-    if (form.isChecked(kOfComponent)) {
+    if (!form.isChecked(kOfBoard)) {
+      if (!form.isChecked(kOfComponent) && !form.typed(kComponent)) return;
       if (form.text(kComponent).empty()) refuse(kComponent, kNoComponentNamed);
       component = findTyped(CompFind, form.text(kComponent));
       if (component == 0) refuse(kComponent, kNoSuchComponent);
     }
-    edit.apply([&](AltView& entry, DbText& text) { changeOwner(entry, text, component); });
+    edit.apply([&](AltView& entry, DbText& text) {
+      if (!firstLoose || text.owner == 0) changeOwner(entry, text, component);
+    });
   });
 }
 
@@ -118,7 +123,7 @@ class TextDialog {
   void describePlace(const DbText& shown);
   void describeLooks(const DbText& shown);
   void followType();
-  void attach();
+  void attach(std::optional<int> firstLoose = {});
 
   void requireOwners(int type);
   void changeString(DbText& text) const;
@@ -176,8 +181,8 @@ void TextDialog::followType() {
   form_.enable(kString, !fixed && edit_.enableAny(kLooks));
 }
 
-void TextDialog::attach() {
-  runTextAttachDialog(edit_);
+void TextDialog::attach(std::optional<int> firstLoose) {
+  runTextAttachDialog(edit_, firstLoose);
   if (edit_.count() > 1) return;
   const DbText text = edit_.record();
   if (!isDragged_ && !form_.isTouched(kX)) form_.showLength(kX, shownPlace(text).x);
@@ -192,7 +197,7 @@ void TextDialog::requireOwners(int type) {
     const DbText& text = edit_.record(place);
     if (text.owner != 0 || (text.type == type && !isNew(edit_.entry(place)))) continue;
     UMessage(LangStr(kNeedsOwner));
-    attach();
+    attach(place);
     throw Refusal{};
   }
 }

@@ -172,7 +172,7 @@ void describeHead(Form& form, const PadstackEdit& edit, const Survey& survey) {
                                : messageText(kPadstackIs, name));
   }
   if (survey.layers > 1) form.note(messageText(kSoManyLayers, survey.layers));
-  form.column([&] { form.boxes(kPadstackBoxes, edit.record().flags, 1, kTwoInRow); });
+  form.column([&] { form.boxes(kPadstackBoxes, edit.record().flags, edit.count(), kTwoInRow); });
 }
 
 void describePad(Form& form, const PadstackEdit& edit, const Survey& survey) {

@@ -17,6 +17,7 @@
 #include "editor/views/views.h"
 #include "support/editor_run.h"
 #include "zibdb/attributes.h"
+#include "zibdb/drawn_copper.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/message_format.h"
 #include "zibdb/scratch.h"
@@ -152,7 +153,7 @@ class DemoDialogs : public testing::Test {
     }
     for (int id = 1; id <= recordCount(kKindObstacle); ++id) {
       const DbObs& o = *ObsGetPtr(id);
-      add(owner(o.owner), +o.kind, +o.layer, o.width, o.flags, o.xMin, o.yMax);
+      add(owner(o.owner), +o.kind, +o.layer, o.width, o.flags, o.xMin, o.yMax, tiedPinOf(o));
     }
     DbText text;
     for (int id = 1; id <= recordCount(kKindText); ++id) {
@@ -161,6 +162,8 @@ class DemoDialogs : public testing::Test {
     }
     for (int id = 1; id <= recordCount(kKindLayer); ++id)
       add(LevGetPtr(id)->name, LevGetPtr(id)->flags, +LevGetPtr(id)->pairedLayer);
+    for (int id = 1; id <= recordCount(kKindPadstack); ++id)
+      add(ThruGetPtr(id)->name, ThruGetPtr(id)->flags);
     for (const DbAttr& a : attributesOf(0, 0, 0)) add(+a.key, a.minorId, a.name, a.value);
     return lines;
   }

@@ -40,6 +40,7 @@ class Records : public DemoDialogs {
 };
 
 TEST_F(Records, PlainOkChangesNothing) {
+  ThruGetPtr(recordCount(kKindPadstack))->flags ^= kPadstackNonPlated;  // unlike the one before it
   const auto before = board();
   const struct {
     int kind;
@@ -227,6 +228,21 @@ TEST_F(Records, ALinesWidthBecomesNoHeight) {
   }
 }
 
+TEST_F(Records, AWidthForSeveralObstaclesIsNoHeight) {
+  constexpr int kWidthColumn = 0x02;
+  open(kObstacleSheet);
+  std::map<int, int> rows;  // by kind
+  for (int id = ObsCompFirst(CompFind("U3")); id != 0; id = ObsNext(id))
+    rows[ObsGetPtr(id)->kind] = id;
+  const int line = rows.at(kObsComponentOutline), body = rows.at(kObsPlacementOutline);
+  ASSERT_LT(line, body);
+  const int height = ObsGetPtr(body)->width;
+  selectRows({{line}, {body}}, kWidthColumn);
+  properties("set 62599 13, " + kOk);
+  EXPECT_EQ(ObsGetPtr(line)->width, mils(13));
+  EXPECT_EQ(ObsGetPtr(body)->width, height);
+}
+
 TEST_F(Records, AnObstacleIsRenamedAsOftenAsOneLikes) {
   open(kObstacleSheet);
   for (const std::string name : {"ONE", "TWO", "THREE"}) {
@@ -280,6 +296,22 @@ TEST_F(Records, AttachedDrawingStaysWhereItLies) {
   EXPECT_STREQ(after.text, "&Value");
   EXPECT_EQ((Point{after.x, after.y}), (Point{before.x, before.y}));
   EXPECT_EQ(normalisedAngle(after.rotation), before.rotation);
+}
+
+TEST_F(Records, OnlyTextsOfTheBoardAreAttachedWhenSeveralBecomeReferences) {
+  title();
+  const int ofPart = TextCompFirst(CompFind("U1"));
+  load(kKindText, ofPart), load(kKindText, titleId);
+  script::dialog("click 51857, " + kOk + ", " + kOk);
+  script::dialog("click 51833, set 51854 U3, " + kOk);
+  through(UeText, "");
+  const auto ownerOf = [](int id) {
+    DbText text;
+    TextGet(id, &text);
+    return text.type == kTextReference ? edits::componentName(-text.owner) : "";
+  };
+  EXPECT_EQ(ownerOf(ofPart), "U1");
+  EXPECT_EQ(ownerOf(titleId), "U3");
 }
 
 TEST_F(Records, ATextKeepsItsBytesUntilItIsTypedAndTellsWhatIsLost) {
@@ -537,6 +569,7 @@ TEST_F(Records, ALineOfTheDrillChartIsNoModelForANewObstacle) {
 TEST_F(Records, SeveralObstaclesKeepTheirComponentsWhenNoneIsNamed) {
   open(kObstacleSheet);
   const int first = ObsCompFirst(CompFind("U1")), second = ObsCompFirst(CompFind("U3"));
+  ObsGetPtr(first)->net = -1;  // tied to a pin, and the other is not
   const auto before = board();
   selectRows({{first}, {second}}, -1);
   script::dialog("click 62546, " + kOk);
