@@ -6,6 +6,7 @@
 #include "editor/sheets/words.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/frame/status.h"
+#include "editor/shell/library/library_manager.h"
 #include "messages/sheets.h"
 #include "zibdb.h"
 #include "zibdb/lengths.h"
@@ -101,7 +102,10 @@ void addText() {
             datumY = boardHeader().datumY;
   DbText text;
   const bool isCopy = takeTemplate(kKindText, &text);
-  if (!isCopy) text.x = datumX, text.y = datumY;
+  if (!isCopy && LibManUsesOwnDb() && recordCount(kKindComponent) > 0)
+    text.owner = CompGetPtr(1)->footprint;  // what belongs to no footprint is not saved there
+  else if (!isCopy)
+    text.x = datumX, text.y = datumY;
   text.name = freeName(nameText(text.name), TextFind);
   text.uid = 0;
   text.flags |= kTextNew;

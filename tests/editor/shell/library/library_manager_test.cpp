@@ -11,6 +11,8 @@
 #include <string>
 
 #include "editor/base/preferences.h"
+#include "editor/sheets/sheets.h"
+#include "editor/sheets/window/grid.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/files/board_environment.h"
 #include "editor/shell/files/board_file.h"
@@ -479,13 +481,20 @@ TEST_F(LibraryManager, WhatIsDrawnBelongsToTheFootprint) {
   command(cmd::kNewText), click(100, 100);
   command(cmd::kNewObstacle), click(60, 60);
   ASSERT_EQ(header().textCount, texts + 1);
-  DbText text;
-  TextGet(texts + 1, &text);
-  EXPECT_EQ(text.owner, CompGetPtr(1)->footprint);
   const ScratchObs begun;
   ASSERT_TRUE(AltGet(kKindObstacle, obstacles + 1, begun.get()));
   EXPECT_EQ(begun->owner, CompGetPtr(1)->footprint);
   command(IDM_LET_GO);
+
+  command(kTextSheet), EditDeselectAll();
+  script::dialog("set 51829 Hello, click 31340");
+  command(cmd::kNewItem);
+  ASSERT_EQ(header().textCount, texts + 2);
+  for (const int id : {texts + 1, texts + 2}) {
+    DbText text;
+    TextGet(id, &text);
+    EXPECT_EQ(text.owner, CompGetPtr(1)->footprint);
+  }
 }
 
 TEST_F(LibraryManager, GridDoubledForChecksStaysTheBoardsOwn) {
