@@ -163,6 +163,7 @@ void copyEnlarged(const DbThruLev& from, DbThruLev& to, int growth) {
     hasSize |= to.*side > 0;
   }
   to.shape = hasSize ? from.shape : uint8_t{kShapeNone};
+  to.angle = from.angle;
 }
 
 void copyChosenLayer(const Form& form) {

@@ -318,10 +318,12 @@ TEST_F(SheetEdits, WhatIsUsedIsNotDeletedAndTheQueryWindowTellsWhy) {
 
 TEST_F(SheetEdits, PadsGoFromLayerToLayerAndPadstacksAreCopied) {
   const int id = padstack("P1", 600);
+  ThruGetPtr(id)->level[1].angle = kQuarterTurn / 2;
   openSheet(kPadstackSheet);
   SendProbe(kKindPadstack, id, 0, 0);
   edit("choose 64191 1, choose 64194 2, set 64197 10, click 31340", cmd::kCopyPadstackLayer);
   EXPECT_EQ(widthOf(ThruGetPtr(id)->level[2]), 1800);
+  EXPECT_EQ(ThruGetPtr(id)->level[2].angle, kQuarterTurn / 2);
   choose(cmd::kNewItem);
   ASSERT_NE(ThruFind("P2"), 0);
   choose(cmd::kDelete);
