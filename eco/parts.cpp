@@ -23,21 +23,45 @@ int footprintOnBoard(const Part& wanted, const Netlist& from) {
   return DbCopyFootprint(from.database, wanted.footprint, GetActiveDatabase(), 0);
 }
 
-int packageOnBoard(const Part& wanted, const Netlist& from) {
-  if (wanted.package == 0) return 0;
-  const ScratchPack package;
+std::vector<std::string> pinsOf(int footprint) {
   std::vector<std::string> names;
+  for (int pad = 1; footprint != 0 && pad <= SymPads(footprint); ++pad)
+    names.push_back(NameStr(SymGetPadPtr(footprint, pad)->pinName));
+  return names;
+}
+
+bool areInOneOrder(const std::vector<std::string>& a, const std::vector<std::string>& b) {
+  return std::equal(a.begin(), a.begin() + std::min(a.size(), b.size()), b.begin());
+}
+
+/// Of the package, and then of each pin's gate and the pin.
+std::vector<std::string> namesIn(const DbPack& package) {
+  std::vector<std::string> names = {NameStr(package.name)};
+  for (int pin = 1; pin <= package.pinCount; ++pin) {
+    names.push_back(NameStr(package.pin[pin].gateName));
+    names.push_back(NameStr(package.pin[pin].pinName));
+  }
+  return names;
+}
+
+/// A package knows pins by their places in the footprint's list. 0 when they have others there.
+int packageOnBoard(const DbComp& component, const Part& wanted, const Netlist& from) {
+  const ScratchPack package;
+  std::vector<std::string> names, pins;
   {
     const DatabaseVisit visit;
     SetActiveDatabase(from.database);
+    pins = pinsOf(wanted.footprint);
     PackGet(wanted.package, package.get());
-    names.push_back(NameStr(package->name));
-    for (int pin = 1; pin <= package->pinCount; ++pin) {
-      names.push_back(NameStr(package->pin[pin].gateName));
-      names.push_back(NameStr(package->pin[pin].pinName));
-    }
+    names = namesIn(*package);
   }
-  if (const int id = PackFind(names[0].c_str())) return id;
+  const int onBoard = PackFind(names[0].c_str());
+  if (onBoard != 0 && onBoard == component.package) return onBoard;
+  if (!areInOneOrder(pins, pinsOf(component.footprint))) return 0;
+  if (onBoard != 0) {
+    PackGet(onBoard, package.get());
+    return namesIn(*package) == names ? onBoard : 0;
+  }
   package->name = NameCreate(names[0].c_str());
   package->uid = 0;
   for (int pin = 1; pin <= package->pinCount; ++pin) {
@@ -113,7 +137,9 @@ bool addPart(const std::string& reference, const Part& wanted, const Netlist& fr
 
 void replaceFootprint(int id, const Part& wanted, const Netlist& from) {
   DbComp component = *CompGetPtr(id);
+  const std::vector<std::string> pins = pinsOf(component.footprint);
   component.footprint = int16_t(footprintOnBoard(wanted, from));
+  if (!areInOneOrder(pins, pinsOf(component.footprint))) component.package = 0;
   std::vector<int> obstacles, texts, names;
   for (int own = ObsCompFirst(id); own != 0 && ObsGetPtr(own)->owner == -id; own = ObsNext(own))
     obstacles.push_back(own);
@@ -139,7 +165,8 @@ bool updatePart(const Part& present, const Part& wanted, const Netlist& from) {
   component.flags &= ~kCompCopied;  // the schematic has it, too, from now on
   component.value = NameCreate(wanted.value.c_str());
   component.partType = NameCreate(wanted.partType.c_str());
-  if (const int package = packageOnBoard(wanted, from)) component.package = int16_t(package);
+  if (wanted.package != 0 && (wanted.footprint != 0 || present.footprint == 0))
+    component.package = int16_t(packageOnBoard(component, wanted, from));
   CompPut(present.id, &component);
   noteId(present.id, wanted.uid);
   for (const auto& [number, text] : present.fields)

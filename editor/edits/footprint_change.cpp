@@ -44,6 +44,15 @@ int symPinFind(const DbSym& footprint, int pinName, int oldPad) {
   return 0;
 }
 
+bool keepsPackage(const DbComp& record, int footprint) {
+  if (record.package == 0 || record.footprint == 0) return true;
+  const ScratchSym from, to;
+  AltGet(kKindFootprint, record.footprint, from.get());
+  AltGet(kKindFootprint, footprint, to.get());
+  return std::equal(from->pad + 1, from->pad + 1 + std::min(from->padCount, to->padCount),
+                    to->pad + 1, [](auto& a, auto& b) { return a.pinName == b.pinName; });
+}
+
 }  // namespace
 
 FootprintHead headOf(int footprint) {
@@ -78,6 +87,12 @@ int createFootprintCopy(int footprint, int componentName) {
   const int id = SymCreate();
   SymPut(id, copy.get());
   return id;
+}
+
+void dropPackage(int component) {
+  DbComp record;
+  AltGet(kKindComponent, component, &record);
+  if (std::exchange(record.package, 0) != 0) putInEdit(kKindComponent, component, &record, 0);
 }
 
 std::vector<int> FootprintChange::connPinsFit(const DbComp& record, int component,
@@ -123,6 +138,8 @@ void FootprintChange::symPinsFit(const DbComp& record, int component, int footpr
     confirm(field_, LangStr(kMorePads));
   if (to.padCount < from.padCount && !std::exchange(askedAboutFewer_, true))
     confirm(field_, LangStr(kFewerPads));
+  if (!keepsPackage(record, footprint) && !std::exchange(askedAboutOrder_, true))
+    confirm(field_, LangStr(kOtherOrder));
 }
 
 void FootprintChange::giveCopy(DbComp& record, int component, int footprint) {
@@ -159,6 +176,7 @@ void FootprintChange::listAsAlternative(int component, int name) {
 
 void FootprintChange::UcCompSymChange(DbComp& record, int component, int footprint) {
   const std::vector<int> newPads = connPinsFit(record, component, footprint);
+  if (!keepsPackage(record, footprint)) record.package = 0;
   if (!frViaConvert(record, component, footprint)) giveCopy(record, component, footprint);
   connPinsRenumber(component, newPads);
   changed_.insert(component);

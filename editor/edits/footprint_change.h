@@ -30,13 +30,17 @@ std::string baseNameOf(int footprint);
 int createFootprintCopy(int footprint, int componentName);
 void requireRoomFor(int components, int footprints);
 
+/// A package knows pins by their places in the footprint's list: it goes when those have changed.
+void dropPackage(int component);
+
 /// One operation on any number of components, in one level of the open edit. All of it may refuse,
 /// with the focus on `field`.
 class FootprintChange {
  public:
   explicit FootprintChange(int field = 0) : field_(field) {}
 
-  /// Refuses when a connected pin is missing, and asks (once) about more or fewer pads.
+  /// Refuses when a connected pin is missing, and asks (once each) about more pads, fewer, and
+  /// another order.
   void symPinsFit(const DbComp& record, int component, int footprint);
   /// The caller stores the record.
   void UcCompSymChange(DbComp& record, int component, int footprint);
@@ -65,7 +69,7 @@ class FootprintChange {
   const int field_;
   std::set<int> changed_;
   std::set<std::string> namesTaken_;  ///< the table learns of them with the commit
-  bool askedAboutMore_ = false, askedAboutFewer_ = false;
+  bool askedAboutMore_ = false, askedAboutFewer_ = false, askedAboutOrder_ = false;
 };
 
 }  // namespace edits

@@ -14,6 +14,7 @@
 #include "support/child.h"
 #include "support/copper.h"
 #include "support/editor_run.h"
+#include "support/parts.h"
 #include "zibdb/attributes.h"
 #include "zibdb/corners.h"
 #include "zibdb/exact_distances.h"
@@ -548,6 +549,43 @@ TEST(Merge, AFootprintThatTheDesignerChoseAmongThePartsOwnStays) {
   ASSERT_EQ(merge(), 0) << contentOf("said");
   EXPECT_NE(contentOf("b.ECO").find("C5 keeps the footprint " + chosen), std::string::npos)
       << contentOf("b.ECO");
+}
+
+// A package knows pins by their places in the footprint's list, and tells which may be swapped.
+TEST(Merge, APartHasNoPackageThatKnowsItsPinsInAnotherOrder) {
+  const struct {
+    const char* footprint;  ///< nullptr: the board's own one of that name stays
+    bool boardHasPackage, isTurned, isKept;
+  } cases[] = {{"ALIKE", true, false, true},
+               {"TURNED", true, true, false},
+               {nullptr, false, false, true},
+               {nullptr, false, true, false}};
+  for (const auto& [name, boardHasPackage, isTurned, isKept] : cases) {
+    loadDemo();
+    if (boardHasPackage) givePackage({CompFind("C5")}, 2);
+    ASSERT_EQ(DbSave("b.ZIB", 0), 1);
+
+    loadDemo();
+    givePackage({CompFind("C5")}, 2);
+    DbComp part = *CompGetPtr(CompFind("C5"));
+    const ScratchSym head, footprint;
+    SymGet(SymGetOriginalHeader(part.footprint, head.get()), footprint.get());
+    if (name) footprint->name = NameCreate(name);
+    const ScratchPack package;
+    PackGet(part.package, package.get());
+    if (isTurned) {
+      std::swap(footprint->pad[1], footprint->pad[2]);
+      std::swap(package->pin[1], package->pin[2]);
+    }
+    PackPut(part.package, package.get());
+    footprint->uid = 0, part.footprint = int16_t(SymCreate());
+    SymPut(part.footprint, footprint.get()), CompPut(CompFind("C5"), &part);
+    ASSERT_EQ(DbSave("n.ZNL", 0), 1);
+
+    ASSERT_EQ(merge(), 0) << contentOf("said");
+    ASSERT_EQ(DbLoadExtended("b.ZIB", 0), 1);
+    EXPECT_EQ(CompGetPtr(CompFind("C5"))->package != 0, isKept) << (name ? name : "the same");
+  }
 }
 
 TEST(Merge, AConnectionThatLosesItsViaIsNoLongerRouted) {

@@ -4,6 +4,7 @@
 #include <set>
 
 #include "editor/edits/component_edits.h"
+#include "editor/edits/footprint_change.h"
 #include "editor/sheets/objects/objects.h"
 #include "editor/sheets/words.h"
 #include "zibdb.h"
@@ -84,6 +85,7 @@ void DeleteAltPin(int id, int pad) {
   }
   const ScratchSym footprint;
   AltGet(kKindFootprint, id, footprint.get());
+  if (pad < footprint->padCount) std::ranges::for_each(users, edits::dropPackage);
   std::copy(footprint->pad + pad + 1, footprint->pad + footprint->padCount + 1,
             footprint->pad + pad);
   --footprint->padCount;

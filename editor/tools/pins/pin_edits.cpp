@@ -4,6 +4,7 @@
 
 #include "editor/edits/component_edits.h"
 #include "editor/edits/edited_connections.h"
+#include "editor/edits/footprint_change.h"
 #include "editor/sheets/words.h"
 #include "editor/tools/common/session.h"
 #include "messages/tools.h"
@@ -80,6 +81,7 @@ void renumberAfter(int component, int pin, int pads) {
         --*end;
     }
   });
+  if (pin < pads) edits::dropPackage(component);
   for (int pad = pin; pad <= pads; ++pad) {
     const bool nextIsSeed = pad < pads && isPourSeed({component, pad + 1});
     if (isPourSeed({component, pad}) != nextIsSeed) putPourSeed({component, pad}, nextIsSeed);

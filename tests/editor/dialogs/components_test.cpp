@@ -4,7 +4,9 @@
 #include "editor/edits/net_membership.h"
 #include "messages/base.h"
 #include "messages/dialogs.h"
+#include "messages/edits.h"
 #include "support/conflicts.h"
+#include "support/parts.h"
 #include "support/stored_board.h"
 #include "tests/editor/dialogs/demo_dialogs.h"
 
@@ -151,6 +153,26 @@ TEST_F(Components, NetsFollowPinNamesToAnotherFootprintOnTheSameSide) {
   EXPECT_EQ(footprintOf("R2"), "C0603");
   EXPECT_EQ(pinsOf("L1"), (std::set<std::string>{"D2.1", "R2.2"}));
   EXPECT_TRUE(allEndOnTheirPads());
+}
+
+// It tells by their places in the footprint's list which pins may be swapped.
+TEST_F(Components, APackageGoesWhenTheNewFootprintHasItsPinsInAnotherOrder) {
+  addVariant("ALIKE", "C0603", {"1", "2"});
+  addVariant("TURNED", "C0603", {"2", "1"});
+  givePackage({CompFind("R2")}, 2);
+  const auto change = [](const std::string& footprint) {
+    selectComponents({"R2"});
+    properties("set 57423 " + footprint + ", " + kOk);
+  };
+  change("ALIKE");
+  EXPECT_NE(part("R2").package, 0);
+  EXPECT_TRUE(script::boxes().empty());
+  change("TURNED");
+  EXPECT_EQ(footprintOf("R2"), "TURNED");
+  EXPECT_EQ(part("R2").package, 0);
+  EXPECT_EQ(lastBox(), LangStr(texts::edits::kOtherOrder));
+  command(cmd::kUndo);
+  EXPECT_NE(part("R2").package, 0);
 }
 
 TEST_F(Components, AReplacementFromALibraryIsHeldInTheEdit) {

@@ -9,6 +9,7 @@
 #include "platform/files.h"
 #include "platform/writers_turn.h"
 #include "sheet_session.h"
+#include "support/parts.h"
 #include "zibdb/attributes.h"
 #include "zibdb/drawn_copper.h"
 #include "zibdb/marker_types.h"
@@ -269,6 +270,7 @@ TEST_F(SheetEdits, DeletingAPadRenumbersAllThatNamesALaterOne) {
   for (const int pad : {3, 4, 5})
     board.connect({u1, pad}, {u2, pad - 2}, ("N" + std::to_string(pad)).c_str());
   padObstacle(footprint, 3), padObstacle(footprint, 4), padObstacle(-u1, 5);
+  givePackage({u1}, 5);  // it would know the others' pins
   for (const int16_t pad : {3, 4}) {
     const DbAttr former{kAttrFormerName,
                         kKindFootprint,
@@ -283,7 +285,7 @@ TEST_F(SheetEdits, DeletingAPadRenumbersAllThatNamesALaterOne) {
     AttrPut(&former);
   }
   const auto state = [&] {
-    std::string text;
+    std::string text = CompGetPtr(u1)->package != 0 ? " package" : "";
     for (int pad = 3; pad <= padsOf(u1); ++pad) {
       text += " " + pinText(u1, pad);
       for (const int net : netsAtPin(u1, pad)) text += nameOf(kKindNet, net);

@@ -3,6 +3,7 @@
 #include "editor/tools/pins/pin_edits.h"
 #include "messages/base.h"
 #include "messages/tools.h"
+#include "support/parts.h"
 #include "tests/editor/tools/at_work.h"
 
 namespace {
@@ -204,6 +205,7 @@ TEST_F(Components, WhatBelongsToThePinsAboveADeletedOneMovesDown) {
     tied->net = int16_t(-pin);
     ObsPut(id, tied.get());
   }
+  givePackage({u1}, 4);
   start(kPinTool);
   click({2800, 2000}), command(cmd::kPourSeed);
   prefs.allowCompEdits = 1;
@@ -214,6 +216,7 @@ TEST_F(Components, WhatBelongsToThePinsAboveADeletedOneMovesDown) {
   ASSERT_EQ(header().obstacleCount, 2);
   EXPECT_EQ(ObsGetPtr(ObsCompFirst(u1))->net, -3);
   EXPECT_TRUE(isPourSeed({u1, 2}) && !isPourSeed({u1, 3}));
+  EXPECT_EQ(CompGetPtr(u1)->package, 0) << "it would know the others' pins";
   expectUndoTo(before);
   EXPECT_TRUE(isPourSeed({u1, 3}) && !isPourSeed({u1, 2}));
 }
