@@ -1,6 +1,7 @@
 #include "editor/reports/report_tables.h"
 
 #include <algorithm>
+#include <array>
 #include <map>
 #include <set>
 
@@ -72,8 +73,9 @@ std::vector<std::string> partRow(const DbComp& part, Point at) {
   const int side = part.flags & kCompNotPlaced ? msg::kNotPlacedWord
                    : part.flags & kCompBottom  ? msg::kBottom
                                                : msg::kTop;
-  return {nameText(part.name), nameText(part.value),        footprintName(part), xText(at.x),
-          yText(at.y),         rotationText(part.rotation), LangStr(side)};
+  return {nameText(part.name),         nameText(part.value), nameText(part.partType),
+          footprintName(part),         xText(at.x),          yText(at.y),
+          rotationText(part.rotation), LangStr(side)};
 }
 
 enum Mounting { kAnyMounting, kSurfaceTop, kSurfaceBottom, kDrilledTop, kDrilledBottom };
@@ -104,13 +106,14 @@ ReportRows insertionRows() {
 }
 
 ReportRows partListRows() {
-  std::map<std::pair<std::string, std::string>, std::vector<std::string>> alike;
-  for (const auto& row : partRows<kAnyMounting>()) alike[{row[2], row[1]}].push_back(row[0]);
+  std::map<std::array<std::string, 3>, std::vector<std::string>> alike;
+  for (const auto& row : partRows<kAnyMounting>())
+    alike[{row[3], row[1], row[2]}].push_back(row[0]);
   ReportRows rows;
   for (const auto& [kind, references] : alike) {
     std::string all;
     for (const std::string& reference : references) all += (all.empty() ? "" : " ") + reference;
-    rows.push_back({kind.first, kind.second, to_string(references.size()), all});
+    rows.push_back({kind[0], kind[1], kind[2], to_string(references.size()), all});
   }
   return rows;
 }
@@ -263,8 +266,9 @@ ReportRows viaRows() {
 }  // namespace
 
 std::span<const Report> allReports() {
-  static const std::vector<int> kPart = {msg::kReference, msg::kValue,    msg::kFootprint, msg::kX,
-                                         msg::kY,         msg::kRotation, msg::kSide};
+  static const std::vector<int> kPart = {msg::kReference, msg::kValue, msg::kPartType,
+                                         msg::kFootprint, msg::kX,     msg::kY,
+                                         msg::kRotation,  msg::kSide};
   static const std::vector<int> kConnection = {msg::kNet, msg::kFrom, msg::kTo, msg::kLength};
   static const std::vector<int> kVia = {msg::kNet, msg::kPadstack, msg::kX, msg::kY};
   const int* const on = reportSettings.report;  // in the order of the settings file
@@ -278,7 +282,7 @@ std::span<const Report> allReports() {
       {msg::kInsertionPoints, on + 6, kPart, insertionRows},
       {msg::kPartsList,
        on + 9,
-       {msg::kFootprint, msg::kValue, msg::kCount, msg::kReferences},
+       {msg::kFootprint, msg::kValue, msg::kPartType, msg::kCount, msg::kReferences},
        partListRows},
       {msg::kNetlist, on + 5, {msg::kNet, msg::kPins}, pinsByNetRows},
       {msg::kNetsByPin, on + 16, {msg::kPin, msg::kNet}, netsByPinRows},
