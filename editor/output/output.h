@@ -10,9 +10,11 @@ void PPGerberPrefDialog();
 void PPRunStart();
 void PPProcessRow(int row);
 void PPRunFinish(int mode);
-void PPRowsReload();              ///< default jobs, unless a person has made or changed some
-void PPRowsSetLev();              ///< jobs that are about to be saved name their layer
-void bindToLayer(DbReport& job);  ///< a job that was loaded shows this board's layer of that name
+void PPRowsReload();  ///< default jobs, unless a person has made or changed some
+void PPRowsSetLev();  ///< jobs that are about to be saved name their layer
+/// A job that was loaded shows this board's layer of that name. False when it shows fewer than in
+/// its file; without any it is switched off.
+bool bindToLayer(DbReport& job);
 void DoPlots(int mode);
 void DrillTapeRun();
 /// A line on each plane that cannot be made, and on each net that its planes' films would part,

@@ -1,17 +1,25 @@
 // Output jobs travel between boards in files of their own. Boards differ in what lies on which
 // layer, so a job in such a file names the layer that it shows first.
+#include <algorithm>
+
 #include "editor/output/jobs/jobs.h"
 #include "editor/output/output.h"
 #include "zibdb.h"
 #include "zibdb/color_rules.h"
 
+namespace {
+
+bool isOfOneLayer(const DbColor& row) {
+  return row.rule == kRuleLayer && row.layer != 0 && row.layer != kEveryLayer;
+}
+bool showsOneLayer(const DbColor& row) { return isOfOneLayer(row) && !(row.value & kColorHidden); }
+
+}  // namespace
+
 DbColor* firstLayerRow(DbReport& job) {
-  for (int row = 1; row <= job.layerCount; ++row) {
-    DbColor& shown = job.layer[row];
-    if (shown.value & kColorHidden) continue;
-    if (shown.rule == kRuleLayer && shown.layer != 0 && shown.layer != kEveryLayer) return &shown;
-  }
-  return nullptr;
+  DbColor* const end = job.layer + 1 + job.layerCount;
+  DbColor* const shown = std::find_if(job.layer + 1, end, showsOneLayer);
+  return shown == end ? nullptr : shown;
 }
 
 void PPRowsSetLev() {
@@ -28,9 +36,21 @@ void PPRowsSetLev() {
   }
 }
 
-void bindToLayer(DbReport& job) {
+bool bindToLayer(DbReport& job) {
   makeOwn(job);
-  const int layer = LevFind(NameStr(job.color));
-  DbColor* const shown = firstLayerRow(job);
-  if (layer && shown) shown->layer = static_cast<uint8_t>(layer);
+  const DbColor* const shown = firstLayerRow(job);
+  const int layer = LevFind(NameStr(job.color)), former = shown ? shown->layer : layer;
+  if (layer == former) return true;
+  const bool isWhole = layer != 0 && std::ranges::count_if(rulesOf(job), showsOneLayer) == 1;
+  // The others are known by their numbers on the board that the file comes from.
+  const auto isUnknown = [=](const DbColor& row) {
+    return isOfOneLayer(row) && (layer == 0 || row.layer != former);
+  };
+  DbColor* const rows = job.layer + 1;
+  job.layerCount = int16_t(std::remove_if(rows, rows + job.layerCount, isUnknown) - rows);
+  if (DbColor* const named = firstLayerRow(job))
+    named->layer = uint8_t(layer);
+  else
+    job.flags &= ~kJobEnabled;
+  return isWhole;
 }

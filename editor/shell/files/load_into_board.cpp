@@ -2,6 +2,7 @@
 #include <optional>
 #include <set>
 #include <string>
+#include <utility>
 
 #include "editor/base/preferences.h"
 #include "editor/checks/checks.h"
@@ -60,6 +61,8 @@ int loadApertures(const std::string& path) {
 
 // ---------------------------------------------------------------- output jobs
 
+std::string jobsWithFewerLayers;  ///< told when all windows show them
+
 int reportCount() { return boardHeader().reportCount; }
 
 /// The jobs of the file take the place of those that the board had.
@@ -71,7 +74,8 @@ int loadReports(const std::string& path) {
   for (int id = 1; id <= all; ++id) {
     DbReport report;
     DbReportGet(id, &report);
-    if (id > former) bindToLayer(report);
+    if (id > former && !bindToLayer(report))
+      jobsWithFewerLayers += std::string("\n") + NameStr(report.file);
     putInEdit(kKindReport, id, &report, id > former ? kAltExists : kAltDeleted);
   }
   edit.keep();  // past the gate: the caller tells all windows that a file was read
@@ -161,6 +165,8 @@ void LoadIntoBoard() {
   UBroadcastCommand(IDM_GRID_CHANGED);
   setBoardModified(wasModified || changed);
   WinRedrawAll();
+  if (!jobsWithFewerLayers.empty())
+    UMessage(messageText(kFewerLayers, std::exchange(jobsWithFewerLayers, "")).c_str());
   if (!changed || !bringsConflicts) return;
   const std::string opened = openedOf(whole);
   std::string news;

@@ -359,37 +359,48 @@ TEST(BoardCommands, LoadedStrategyDoesNotHideEarlierEdits) {
   EXPECT_NE(ApplicWindow, nullptr);
 }
 
-TEST(BoardCommands, OutputJobsFindTheirLayerOnAnotherBoard) {
-  constexpr int kFormerLayer = 2, kLayer = 1;
-  const auto addJob = [](int layer) {
+/// Only the first layer of a job has its name in the file.
+TEST(BoardCommands, OutputJobsShowTheSameLayersOnAnotherBoardOrAreTold) {
+  const auto nameLayers = [](const char* first, const char* second) {
+    LevGetPtr(1)->name = NameCreate(first), LevGetPtr(2)->name = NameCreate(second);
+  };
+  const auto addJob = [](const char* file, std::vector<uint8_t> layers) {
     DbReport job;
     DbDefault(kKindReport, &job, 0);
-    job.layerCount = 1;
-    job.layer[1] = {.rule = 1, .kind = 0, .layer = uint8_t(layer), .reserved = {}, .value = 0};
+    job.file = NameCreate(file);
+    for (const uint8_t layer : layers) job.layer[++job.layerCount] = {1, 0, layer, {}, 0};
     DbReportPut(DbReportCreate(), &job);
-  };
-  const auto nameLayer = [](int layer, const char* name) {
-    DbLev record;
-    LevGet(layer, &record);
-    record.name = NameCreate(name);
-    LevPut(layer, &record);
   };
   saveBoard("board.zib");
   startEditor("board.zib");
-  nameLayer(kFormerLayer, "COPPER");
-  addJob(kFormerLayer);
+  nameLayers("MASK", "GND");
+  addJob("ground", {2}), addJob("both", {2, 1}), addJob("mask", {1});
   script::files({here("jobs.pps")}, 6);
   send(cmd::kSaveAs);
 
-  nameLayer(kFormerLayer, "OTHER");
-  nameLayer(kLayer, "COPPER");
-  addJob(kFormerLayer);
-  script::files({here("jobs.pps")});
-  send(cmd::kLoadOther);
-  EXPECT_EQ(header().reportCount, 1);
-  DbReport job;
-  DbReportGet(1, &job);
-  EXPECT_EQ(job.layer[1].layer, kLayer);
+  const struct {
+    const char *first, *second, *told;
+    std::vector<std::vector<int>> shown;
+  } kBoards[] = {{"MASK", "GND", "", {{2}, {2, 1}, {1}}},
+                 {"GND", "OTHER", "both\nmask", {{1}, {1}, {}}}};
+  for (const auto& [first, second, told, shown] : kBoards) {
+    nameLayers(first, second);
+    addJob("former", {1});
+    script::begin(), script::files({here("jobs.pps")});
+    send(cmd::kLoadOther);
+    ASSERT_EQ(script::boxes().size(), *told ? 1u : 0u);
+    const std::string text = *told ? script::boxes()[0].text : "";
+    EXPECT_TRUE(text.ends_with(told)) << text;
+    ASSERT_EQ(header().reportCount, 3);
+    for (int id = 1; id <= 3; ++id) {
+      DbReport job;
+      DbReportGet(id, &job);
+      std::vector<int> layers;
+      for (int row = 1; row <= job.layerCount; ++row) layers.push_back(job.layer[row].layer);
+      EXPECT_EQ(layers, shown[id - 1]) << first << id;
+      EXPECT_EQ(job.flags & 1, !layers.empty()) << first << id;
+    }
+  }
 }
 
 TEST(BoardCommands, UntitledBoardNeverReplacesAFileUnasked) {
