@@ -12,11 +12,7 @@ using namespace art;
 
 namespace {
 
-/// Of the signs that every reader takes.
-std::string layerName(int layer) {
-  const std::string name = fileWord(layer == 0 ? "0" : NameStr(LevGetPtr(layer)->name));
-  return name.empty() ? "LAYER" + std::to_string(layer) : name.substr(0, 31);
-}
+constexpr size_t kLongestLayer = 28;  ///< readers take 31 letters, with its number
 
 class DxfWriter {
  public:
@@ -26,7 +22,7 @@ class DxfWriter {
     tables(artwork);
     pair(0, "SECTION"), pair(2, "ENTITIES");
     for (const Mark& mark : artwork.marks) {
-      layer_ = layerName(mark.layer);
+      layer_ = layers_[mark.layer];
       std::visit(*this, mark.shape);
     }
     pair(0, "ENDSEC"), pair(0, "EOF");
@@ -93,10 +89,8 @@ class DxfWriter {
   }
 
   void tables(const Artwork& artwork) {
-    std::set<int> layers;
-    for (const Mark& mark : artwork.marks) layers.insert(mark.layer);
     std::set<std::string> names;
-    for (const int layer : layers) names.insert(layerName(layer));
+    for (const Mark& mark : artwork.marks) names.insert(layers_[mark.layer]);
     pair(0, "SECTION"), pair(2, "TABLES");
     pair(0, "TABLE"), pair(2, "LTYPE"), pair(70, "1");
     pair(0, "LTYPE"), pair(2, "CONTINUOUS"), pair(70, "0"), pair(3, "Solid line");
@@ -111,6 +105,7 @@ class DxfWriter {
     pair(0, "ENDTAB"), pair(0, "ENDSEC");
   }
 
+  const std::vector<std::string> layers_ = wordsOfLayers("0", kLongestLayer);
   std::string text_;
   std::string layer_;
 };

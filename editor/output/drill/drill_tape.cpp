@@ -6,7 +6,6 @@
 
 #include "editor/output/artwork/artwork.h"
 #include "messages/output.h"
-#include "platform/text.h"
 #include "zibdb.h"
 #include "zibdb/holes.h"
 #include "zibdb/message_format.h"
@@ -15,24 +14,20 @@ namespace {
 
 using namespace texts::drill_tape;
 
-constexpr char kPlatedTape[] = "*-PTH.DRL", kUnplatedTape[] = "*-NPTH.DRL";
+constexpr char kPlatedTape[] = "*-PTH.DRL", kUnplatedTape[] = "*-NPTH.DRL", kOfVias[] = "*-VIA-",
+               kEnding[] = ".DRL";
 
-/// By padstack. Signs are no part of a file's name, so those that differ in nothing else are
-/// numbered.
-std::vector<std::string> tapesOfVias() {
-  std::map<std::string, int> alike;
-  std::vector<std::string> tapes(1);
-  for (int id = 1; id <= boardHeader().padstackCount; ++id) {
-    const std::string word = fileWord(NameStr(ThruGetPtr(id)->name));
-    const int number = ++alike[platform::upperCase(word)];
-    tapes.push_back("*-VIA-" + word + (number > 1 ? "-" + std::to_string(number) : "") + ".DRL");
-  }
-  return tapes;
+std::vector<std::string> wordsOfPadstacks() {
+  std::vector<std::string> names;
+  for (int id = 1; id <= boardHeader().padstackCount; ++id)
+    names.push_back(NameStr(ThruGetPtr(id)->name));
+  return fileWords(names);
 }
 
-std::string tapeOf(const Hole& hole, const std::vector<std::string>& ofVias) {
+std::string tapeOf(const Hole& hole, const std::vector<std::string>& words) {
   if (!hole.isPlated) return kUnplatedTape;
-  return hole.isVia && isBlind(hole.padstack) ? ofVias[hole.padstack] : kPlatedTape;
+  if (!hole.isVia || !isBlind(hole.padstack)) return kPlatedTape;
+  return kOfVias + words[hole.padstack - 1] + kEnding;
 }
 
 std::string placeText(Point p) {
@@ -64,14 +59,14 @@ std::string textOf(const std::vector<Hole>& holes) {
 
 void addDrillTapes(OutputFiles& files) {
   int undrilled = 0;
-  const std::vector<std::string> ofVias = tapesOfVias();
+  const std::vector<std::string> words = wordsOfPadstacks();
   std::map<std::string, std::vector<Hole>> tapes;
-  for (const Hole& hole : boardHoles(&undrilled)) tapes[tapeOf(hole, ofVias)].push_back(hole);
+  for (const Hole& hole : boardHoles(&undrilled)) tapes[tapeOf(hole, words)].push_back(hole);
   if (undrilled) {
     throw Refusal(messageText(kNoHole, NameStr(ThruGetPtr(undrilled)->name)));
   }
   for (const auto& [name, holes] : tapes) files.add(name, textOf(holes));
   files.retire(kPlatedTape);  // an old tape beside the new ones would be drilled too
   files.retire(kUnplatedTape);
-  for (size_t id = 1; id < ofVias.size(); ++id) files.retire(ofVias[id]);
+  for (const std::string& old : filesOfBoard(kOfVias, kEnding)) files.retire(old);
 }

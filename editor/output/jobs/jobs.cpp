@@ -131,8 +131,7 @@ void addJob(int layer) {
 
 /// For layer 0 after the board's outline.
 void nameAfter(DbReport& job, int layer) {
-  const std::string name =
-      layer ? fileWord(NameStr(LevGetPtr(layer)->name)).substr(0, 64) : "OUTLINE";
+  const std::string name = wordsOfLayers("OUTLINE")[layer];
   job.file = NameCreate(("*-" + name + kGerberEnding).c_str());
   job.title = NameCreate(name.c_str());
   job.color = layer ? LevGetPtr(layer)->name : 0;

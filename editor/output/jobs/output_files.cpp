@@ -4,12 +4,14 @@
 #include <cctype>
 #include <cerrno>
 #include <cstring>
+#include <map>
 
 #include "editor/base/paths.h"
 #include "editor/output/artwork/artwork.h"
 #include "messages/output.h"
 #include "platform/own_files.h"
 #include "platform/text.h"
+#include "zibdb.h"
 #include "zibdb/config.h"
 #include "zibdb/message_format.h"
 
@@ -42,6 +44,15 @@ class Staged {
   std::vector<std::string> names_;
 };
 
+std::string fileWord(std::string_view name) {
+  std::string word;
+  while (!name.empty()) {
+    const char32_t letter = platform::takeLetter(name);
+    word += letter <= '~' && std::isalnum(int(letter)) ? char(letter) : '_';
+  }
+  return word.empty() ? "_" : word;
+}
+
 }  // namespace
 
 std::string besideBoard(const std::string& name) {
@@ -53,13 +64,41 @@ std::string besideBoard(const std::string& name) {
   return path;
 }
 
-std::string fileWord(std::string_view name) {
-  std::string word;
-  while (!name.empty()) {
-    const char32_t letter = platform::takeLetter(name);
-    word += letter <= '~' && std::isalnum(int(letter)) ? char(letter) : '_';
+std::vector<std::string> filesOfBoard(const std::string& start, std::string_view ending) {
+  const std::string folder = folderOf(besideBoard("*")), own = besideBoard("*-");
+  const std::vector<std::string> beside = platform::filesIn(folder);
+  const auto isOfNeighbour = [&](const std::string& path) {
+    return std::ranges::any_of(beside, [&](const std::string& board) {
+      const std::string first = folder + board.substr(0, board.rfind('.')) + "-";
+      return platform::upperCase(board).ends_with(".ZIB") && first.size() > own.size() &&
+             path.starts_with(first);
+    });
+  };
+  std::vector<std::string> found;
+  for (const std::string& name : beside) {
+    const std::string path = folder + name;
+    if (path.starts_with(besideBoard(start)) && path.ends_with(ending) && !isOfNeighbour(path))
+      found.push_back(path);
   }
-  return word;
+  return found;
+}
+
+std::vector<std::string> fileWords(const std::vector<std::string>& names, size_t longest) {
+  std::map<std::string, int> alike;
+  std::vector<std::string> words;
+  for (const std::string& name : names) {
+    const std::string word = fileWord(name).substr(0, longest);
+    const int number = ++alike[platform::upperCase(word)];
+    words.push_back(number > 1 ? word + "-" + std::to_string(number) : word);
+  }
+  return words;
+}
+
+std::vector<std::string> wordsOfLayers(const std::string& forNone, size_t longest) {
+  std::vector<std::string> names{forNone};
+  for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
+    names.push_back(NameStr(LevGetPtr(layer)->name));
+  return fileWords(names, longest);
 }
 
 void requireOtherThanBoard(const std::string& path) {

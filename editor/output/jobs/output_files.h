@@ -7,7 +7,15 @@
 
 /// The board's folder, with the name; '*' stands for that of the board.
 std::string besideBoard(const std::string& name);
-std::string fileWord(std::string_view name);  ///< of a layer or padstack, fit for a file name
+/// Files beside the board that are named after it: `start` is "*-", and what may follow. Those of a
+/// neighbour whose own name begins so are not among them.
+std::vector<std::string> filesOfBoard(const std::string& start, std::string_view ending);
+
+/// For each name a word that is fit for a file. Those that differ only in signs and letters that it
+/// cannot have are numbered.
+std::vector<std::string> fileWords(const std::vector<std::string>& names, size_t longest = 64);
+/// By layer, after the word for what is on none.
+std::vector<std::string> wordsOfLayers(const std::string& forNone, size_t longest = 64);
 
 void requireOtherThanBoard(const std::string& path);  ///< throws a Refusal
 

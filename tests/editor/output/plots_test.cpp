@@ -645,6 +645,23 @@ TEST_F(Plots, SayWhatTheyLeaveOutAndKeepNoOldTape) {
   EXPECT_FALSE(fs::exists("b-NPTH.DRL"));
 }
 
+TEST_F(Plots, ShowEachLayerWhateverItsName) {
+  open("demo.ZIB");
+  const std::pair<const char*, const char*> kNames[] = {
+      {"TOP", "顶层"}, {"BOTTOM", "底层"}, {"SMTOP", "Outline"}};
+  for (const auto& [before, after] : kNames) LevGetPtr(LevFind(before))->name = NameCreate(after);
+
+  send(cmd::kRunPostProcess);
+  const OutputJob drawing{.title = "", .file = "b.dxf", .device = OutputJob::kDxf};
+  DxfInit(&drawing), PPRenderLayer(&drawing), PPCloseOutput();
+
+  ASSERT_TRUE(script::boxes().empty()) << script::boxes()[0].text;
+  for (const char* film : {"b-__.GBR", "b-__-2.GBR", "b-OUTLINE.GBR", "b-Outline-2.GBR"})
+    EXPECT_TRUE(fs::exists(film)) << film;
+  for (const char* layer : {"\n8\n__\n", "\n8\n__-2\n"})
+    EXPECT_NE(contentOf("b.dxf").find(layer), std::string::npos) << layer;
+}
+
 TEST_F(Plots, TheDefaultJobsFollowTheLayersInUse) {
   open("DEFAULT.ZIB");
   send(cmd::kPostProcessSettings);  // makes the jobs of a board without parts
