@@ -3,11 +3,14 @@
 #include "editor/output/jobs/run.h"
 
 #include <cstring>
+#include <numeric>
 #include <optional>
 #include <set>
 
 #include "editor/base/host.h"
 #include "editor/base/no_change.h"
+#include "editor/base/paths.h"
+#include "editor/clearances/board_outlines.h"
 #include "editor/output/artwork/board_walk.h"
 #include "editor/output/devices/apertures.h"
 #include "editor/output/devices/devices.h"
@@ -22,6 +25,9 @@
 #include "zibdb/copper.h"
 #include "zibdb/holes.h"
 #include "zibdb/message_format.h"
+#include "zibdb/pin.h"
+#include "zibdb/placed_pads.h"
+#include "zibdb/scratch.h"
 
 PostProcessScale postProcessScale;
 
@@ -120,16 +126,48 @@ std::string undrilledPadstacks() {
   return messageText(kNotDrilled, NameStr(ThruGetPtr(*found.begin())->name) + others);
 }
 
-/// What a board house would not miss until the boards are made.
-void tellWhatIsLeftOut(std::string text) {
-  text += undrilledPadstacks();
-  std::vector<std::string> parts;
-  for (int id = 1; id <= boardHeader().componentCount; ++id)
-    if (CompGetPtr(id)->flags & kCompNotPlaced) parts.push_back(NameStr(CompGetPtr(id)->name));
-  if (!parts.empty()) {
-    text += messageText(
-        kNotPlaced, parts[0] + (parts.size() > 1 ? messageText(kAndMore, parts.size() - 1) : ""));
+/// Connectors reach over the edge, and tooling holes lie where it is: the middle counts.
+bool liesOutside(const DbComp& part, const BoardOutlines& outlines) {
+  if (part.footprint == 0 || isFreeVia(part)) return false;
+  const ScratchSym footprint;
+  SymGet(part.footprint, footprint.get());
+  const Extents copper = copperExtents(part, footprint.get());
+  return copper.xMin <= copper.xMax && outlines.leaveOut({std::midpoint(copper.xMin, copper.xMax),
+                                                          std::midpoint(copper.yMin, copper.yMax)});
+}
+
+/// A line on parts that are in no plot, and one on those that are, but not on the board.
+std::string misplacedParts() {
+  const BoardOutlines outlines;
+  std::vector<std::string> notPlaced, outside;
+  for (int id = 1; id <= boardHeader().componentCount; ++id) {
+    const DbComp& part = *CompGetPtr(id);
+    if (part.flags & kCompNotPlaced)
+      notPlaced.push_back(NameStr(part.name));
+    else if (liesOutside(part, outlines))
+      outside.push_back(NameStr(part.name));
   }
+  const auto line = [](int message, const std::vector<std::string>& parts) {
+    if (parts.empty()) return std::string();
+    const std::string others = parts.size() > 1 ? messageText(kAndMore, parts.size() - 1) : "";
+    return messageText(message, parts[0] + others);
+  };
+  return line(kNotPlaced, notPlaced) + line(kOutside, outside);
+}
+
+/// A line on films that lie beside those of this run, and would go to the board house with them.
+std::string olderFilms() {
+  const std::vector<std::string> made = run->files.paths();
+  std::string names;
+  for (const std::string& path : filesOfBoard("*-", kGerberEnding))
+    if (std::ranges::count(made, path) == 0)
+      names += (names.empty() ? "" : ", ") + path.substr(folderOf(path).size());
+  return names.empty() ? "" : messageText(kOlderFilms, names);
+}
+
+/// What a board house would not miss until the boards are made.
+void tellWhatIsWrong(std::string text) {
+  text += undrilledPadstacks() + misplacedParts();
   if (!text.empty()) host::tell((LangStr(kNotComplete) + text).c_str());
 }
 
@@ -140,7 +178,7 @@ void finish() {
   if (!writeOutput(run->files)) return;
   if (run->usesApertures) {
     storeApertures();
-    tellWhatIsLeftOut(partedNets(run->joints) + forgottenLayers());
+    tellWhatIsWrong(partedNets(run->joints) + forgottenLayers() + olderFilms());
   }
   print();
 }
@@ -223,6 +261,6 @@ void DrillTapeRun() {
     OutputFiles files;
     addDrillTapes(files);
     if (files.paths().empty()) throw Refusal(LangStr(kNoHoles));
-    if (writeOutput(files)) tellWhatIsLeftOut("");
+    if (writeOutput(files)) tellWhatIsWrong("");
   });
 }

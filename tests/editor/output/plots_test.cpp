@@ -625,7 +625,7 @@ TEST_F(Plots, WhatCannotBeWrittenTrulyReplacesNothing) {
   expectRefusal("the board itself");
 }
 
-TEST_F(Plots, SayWhatTheyLeaveOutAndKeepNoOldTape) {
+TEST_F(Plots, SayWhatTheyLeaveOutAndWhatIsOutsideAndKeepNoOldTape) {
   open("demo.ZIB");
   changeJobs([](DbReport& job) { job.flags &= ~kJobNotShifted; });  // a person's own
   const int inner = LevFind("POWER");
@@ -634,6 +634,11 @@ TEST_F(Plots, SayWhatTheyLeaveOutAndKeepNoOldTape) {
   LevPut(inner, &layer);
   MirrorComp(CompFind("R1"), 0);  // the first to need paste below
   CompGetPtr(CompFind("U1"))->flags |= kCompNotPlaced;
+  const auto moveTo = [&](const char* part, Point place) {
+    DbComp record = *CompGetPtr(CompFind(part));
+    record.x = place.x, record.y = place.y, CompPut(CompFind(part), &record);
+  };
+  moveTo("J1", at(10, 1000)), moveTo("J3", at(1000, -10));  // over the edge, and beyond it
   std::ofstream("b-NPTH.DRL") << "of holes that are plated now";
 
   send(cmd::kRunPostProcess);
@@ -641,8 +646,23 @@ TEST_F(Plots, SayWhatTheyLeaveOutAndKeepNoOldTape) {
   ASSERT_EQ(script::boxes().size(), 1u);
   EXPECT_NE(script::boxes()[0].text.find("shows POWER, SPBOT, SSBOT."), std::string::npos);
   EXPECT_NE(script::boxes()[0].text.find("tape: U1."), std::string::npos);
+  EXPECT_NE(script::boxes()[0].text.find("drilled: J3."), std::string::npos);
   EXPECT_TRUE(fs::exists("b-PTH.DRL"));
   EXPECT_FALSE(fs::exists("b-NPTH.DRL"));
+}
+
+TEST_F(Plots, TellOfOlderFilmsAndDropOlderTapesButNotThoseOfANeighbour) {
+  open("demo.ZIB");
+  const char* const kStay[] = {"b-GONE.GBR", "b-VIA-2.ZIB", "b-VIA-2-TOP.GBR", "b-VIA-2-PTH.DRL"};
+  for (const char* const file : kStay) std::ofstream(file) << "old";
+  std::ofstream("b-VIA-MICRO.DRL") << "of a padstack that has another name now";
+
+  send(cmd::kRunPostProcess);
+
+  ASSERT_EQ(script::boxes().size(), 1u);
+  EXPECT_NE(script::boxes()[0].text.find("new ones: b-GONE.GBR."), std::string::npos);
+  for (const char* const file : kStay) EXPECT_TRUE(fs::exists(file)) << file;
+  EXPECT_FALSE(fs::exists("b-VIA-MICRO.DRL"));
 }
 
 TEST_F(Plots, ShowEachLayerWhateverItsName) {
