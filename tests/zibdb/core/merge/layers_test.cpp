@@ -116,6 +116,10 @@ TEST_F(MergedLayers, KeepWhatTheRouterDoesThereAndTheirColors) {
   EXPECT_TRUE(sweep.layerUse[kOwn] && sweep.layerUse[kCommon]);
   EXPECT_EQ((std::vector{colorOf(1), colorOf(kOwn), colorOf(kCommon)}),
             (std::vector{kFiles, kBoards, kBoards}));
+
+  save("unused.ZIB", "J1", [](Board&) { name(kFirst, "SPARE", kLayerUnused); });
+  ASSERT_EQ(DbLoadExtended("unused.ZIB", 2), 1);  // colors alone
+  EXPECT_EQ(LevFind("SPARE"), 0);
 }
 
 /// Two layers of the board were deleted before. The part is the board's alone.
