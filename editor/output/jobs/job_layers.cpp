@@ -14,6 +14,12 @@ bool isOfOneLayer(const DbColor& row) {
 }
 bool showsOneLayer(const DbColor& row) { return isOfOneLayer(row) && !(row.value & kColorHidden); }
 
+/// 0 also for one that is there, but not in use.
+int usedLayer(const char* name) {
+  const int layer = LevFind(name);
+  return layer != 0 && LevGetPtr(layer)->flags & kLayerUnused ? 0 : layer;
+}
+
 }  // namespace
 
 DbColor* firstLayerRow(DbReport& job) {
@@ -39,7 +45,7 @@ void PPRowsSetLev() {
 bool bindToLayer(DbReport& job) {
   makeOwn(job);
   const DbColor* const shown = firstLayerRow(job);
-  const int layer = LevFind(NameStr(job.color)), former = shown ? shown->layer : layer;
+  const int layer = usedLayer(NameStr(job.color)), former = shown ? shown->layer : layer;
   if (layer == former) return true;
   const bool isWhole = layer != 0 && std::ranges::count_if(rulesOf(job), showsOneLayer) == 1;
   // The others are known by their numbers on the board that the file comes from.

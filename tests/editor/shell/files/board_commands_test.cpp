@@ -361,8 +361,9 @@ TEST(BoardCommands, LoadedStrategyDoesNotHideEarlierEdits) {
 
 /// Only the first layer of a job has its name in the file.
 TEST(BoardCommands, OutputJobsShowTheSameLayersOnAnotherBoardOrAreTold) {
-  const auto nameLayers = [](const char* first, const char* second) {
+  const auto nameLayers = [](const char* first, const char* second, bool isSecondUsed = true) {
     LevGetPtr(1)->name = NameCreate(first), LevGetPtr(2)->name = NameCreate(second);
+    LevGetPtr(2)->flags = isSecondUsed ? kLayerRouting : kLayerUnused;
   };
   const auto addJob = [](const char* file, std::vector<uint8_t> layers) {
     DbReport job;
@@ -379,12 +380,15 @@ TEST(BoardCommands, OutputJobsShowTheSameLayersOnAnotherBoardOrAreTold) {
   send(cmd::kSaveAs);
 
   const struct {
-    const char *first, *second, *told;
+    const char *first, *second;
+    bool isSecondUsed;
+    const char* told;
     std::vector<std::vector<int>> shown;
-  } kBoards[] = {{"MASK", "GND", "", {{2}, {2, 1}, {1}}},
-                 {"GND", "OTHER", "both\nmask", {{1}, {1}, {}}}};
-  for (const auto& [first, second, told, shown] : kBoards) {
-    nameLayers(first, second);
+  } kBoards[] = {{"MASK", "GND", true, "", {{2}, {2, 1}, {1}}},
+                 {"GND", "OTHER", true, "both\nmask", {{1}, {1}, {}}},
+                 {"MASK", "GND", false, "ground\nboth", {{}, {}, {1}}}};
+  for (const auto& [first, second, isSecondUsed, told, shown] : kBoards) {
+    nameLayers(first, second, isSecondUsed);
     addJob("former", {1});
     script::begin(), script::files({here("jobs.pps")});
     send(cmd::kLoadOther);
@@ -397,8 +401,8 @@ TEST(BoardCommands, OutputJobsShowTheSameLayersOnAnotherBoardOrAreTold) {
       DbReportGet(id, &job);
       std::vector<int> layers;
       for (int row = 1; row <= job.layerCount; ++row) layers.push_back(job.layer[row].layer);
-      EXPECT_EQ(layers, shown[id - 1]) << first << id;
-      EXPECT_EQ(job.flags & 1, !layers.empty()) << first << id;
+      EXPECT_EQ(layers, shown[id - 1]) << told << id;
+      EXPECT_EQ(job.flags & 1, !layers.empty()) << told << id;
     }
   }
 }
