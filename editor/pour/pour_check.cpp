@@ -53,9 +53,10 @@ std::vector<Neighbour> GeoDrcImageBuild(const DbObs& zone, const Box& window, co
   for (const FilledPour& other : pours) {
     if (!other.fill || other.layer != zone.layer || other.net == net) continue;
     for (const Stroke& stroke : other.fill->strokes) {
-      if (stroke.role == Stroke::kScanLine || !stroke.curve().box().meets(window)) continue;
+      const Shape shape = Shape::band(stroke.curve(), stroke.width / 2.0);
+      if (stroke.role == Stroke::kScanLine || !shape.box().meets(window)) continue;
       copper.push_back({.sort = Neighbour::kTrack,
-                        .shape = Shape::band(stroke.curve(), stroke.width / 2.0),
+                        .shape = shape,
                         .net = other.net,
                         .kind = kKindObstacle,
                         .id = other.id,

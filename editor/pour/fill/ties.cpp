@@ -26,21 +26,37 @@ bool isClear(const Draft& draft, const Spoke& spoke) {
   });
 }
 
+/// Other pours keep off the lines along the outline. Whether the spoke reaches beyond those, where
+/// it has left its pad.
+bool passesOutline(const Draft& draft, const Neighbour& land, const Spoke& spoke) {
+  const double radius = std::min(land.size.x, land.size.y) / 2, half = spoke.width / 2;
+  const double covered = std::sqrt(std::max(radius * radius - half * half, 0.0));
+  const Curve bare = spoke.drawn.part(covered / spoke.drawn.chord(), 1);
+  const Region reach(Shape::band(bare, half - draft.width / 2));
+  const Polygon& outline = *draft.inside.shape().polygon;
+  return outline.grid().any(reach.box(), [&](int i) { return reach.meets(outline.edges()[i]); });
+}
+
 /// False when no spoke could be laid.
 bool laySpokes(Draft& draft, int source, int angle, const std::vector<Curve>& ring) {
   const Neighbour& land = draft.around.neighbours[source];
-  const double width = draft.tieWidthFor(land);
   bool any = false;
   for (int quarter = 0; quarter < 4; ++quarter) {
     const Vec way = GeoDirFromAngle(angle + quarter * kQuarterTurn);
     const double full =
         (quarter % 2 ? land.size.y : land.size.x) / 2 + draft.clearances.from(land) + draft.width;
-    const Vec tip = land.centre + way * (full - width / 2);
-    const Spoke spoke{{land.centre, land.centre + way * full}, {land.centre, tip}, width};
-    const bool reachesRing = std::ranges::any_of(
-        ring, [&](const Curve& part) { return part.distanceTo(tip) < tieReach(draft, width); });
-    if (!reachesRing || !isClear(draft, spoke)) continue;
-    draft.add({spoke.drawn, Stroke::kTie, source, width});
+    const auto spokeOf = [&](double width) {
+      const Vec tip = land.centre + way * (full - width / 2);
+      return Spoke{{land.centre, land.centre + way * full}, {land.centre, tip}, width};
+    };
+    Spoke spoke = spokeOf(draft.tieWidthFor(land));
+    if (!isClear(draft, spoke)) continue;
+    if (passesOutline(draft, land, spoke)) spoke = spokeOf(draft.width);
+    const bool reachesRing = std::ranges::any_of(ring, [&](const Curve& part) {
+      return part.distanceTo(spoke.drawn.b) < tieReach(draft, spoke.width);
+    });
+    if (!reachesRing) continue;
+    draft.add({spoke.drawn, Stroke::kTie, source, spoke.width});
     any = true;
   }
   return any;

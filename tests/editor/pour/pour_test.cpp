@@ -69,6 +69,20 @@ TEST_F(Pours, AWideTieKeepsItsOwnDistance) {
   EXPECT_EQ(crowdedObjects(pour, strokes, kMil), 0);
 }
 
+TEST_F(Pours, AWideTieAtTheEdgeKeepsOffTheNextPour) {
+  changeHeader([](dbView& header) { header.thermalSpoke = 20 * kMil; });
+  const int upper = rectangle(mils(-200, 0), mils(200, 200), "GND");
+  const int lower = rectangle(mils(-200, -200), mils(200, 0), "VCC");
+  change(upper, [](DbObs& pour) { pour.pourOrder = 1; });
+  groundPad(mils(0, 1), kSquare);
+  board.connect({pad(mils(-100, -100)), 1}, {pad(mils(5000, -3000)), 1}, "VCC");
+  const Strokes ground = strokesOf(upper), supply = strokesOf(lower);
+  EXPECT_TRUE(covers(ground, mils(25, 1))) << "it is tied all the same";
+  EXPECT_TRUE(covers(ground, mils(9, 25))) << "and inwards by the full width";
+  for (const Figure& one : ground)
+    for (const Figure& other : supply) EXPECT_GT(gap(one, other), 9.9 * kMil);
+}
+
 TEST_F(Pours, APadThatNothingReachesIsMarked) {
   rectangle(mils(-200, -200), mils(200, 200), "GND");
   groundPad(mils(0, 0));
