@@ -71,7 +71,10 @@ ScopedWindow::ScopedWindow(WinBlock* block)
     : block_(block), former_(Ui ? Ui->block : nullptr), switched_(block), outer_(innermost) {
   innermost = this;
   if (!block) return;
-  if (former_ && showSameBoard(*block, *former_)) takeCursor(block->record, former_->record);
+  // A sheet's cursor is only what it was handed once: no board's window may take it.
+  if (former_ && showSameBoard(*block, *former_) &&
+      (former_->record.graphic || !block->record.graphic))
+    takeCursor(block->record, former_->record);
   makeCurrent(block);
 }
 

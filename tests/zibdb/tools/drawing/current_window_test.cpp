@@ -33,6 +33,14 @@ TEST(CurrentWindow, CursorAndMappingFollowThePerson) {
   EXPECT_EQ(UiView->scaleX, 42);
 }
 
+TEST(CurrentWindow, ASheetHandsNoCursorToABoard) {
+  const auto design = window(), sheet = window(false);
+  design->record.snappedX = 500;
+  const ScopedWindow working(sheet.get());
+  const ScopedWindow painting(design.get());
+  EXPECT_EQ(Ui->snappedX, 500);
+}
+
 TEST(CurrentWindow, ClosingAWindowDuringItsTurnLeavesNoneCurrent) {
   auto design = window(), density = window();
   {
