@@ -21,11 +21,16 @@ bool mayReconnect(int net) {
   return KindIdValid(kKindNet, net) && !(NetGetPtr(net)->flags & kNetNotSelectable);
 }
 
+/// Unless a person has picked it: without reconnection a net keeps the order of its pins.
+bool mayReconnectUnasked(int net) {
+  return mayReconnect(net) && !(NetGetPtr(net)->reconnection & kReconnectNone);
+}
+
 int reconnectBoard() {
   int count = 0;
   AltPushUndoFile(gridDoubled);
   for (int net = 1; net <= boardHeader().netCount && !interruptedLately(); ++net) {
-    if (!mayReconnect(net)) continue;
+    if (!mayReconnectUnasked(net)) continue;
     TraceNetReconn(net);
     ++count;
   }
@@ -71,8 +76,7 @@ void tools::reconnectChangedNets() {
   for (const AltView& entry : editEntries(kKindConnection))
     if (isChanged(entry)) nets.insert(latestConn(entry.id).net);
   for (const int net : nets)
-    if (mayReconnect(net) && !(NetGetPtr(net)->reconnection & kReconnectNone))
-      reconnectNetInEdit(net);
+    if (mayReconnectUnasked(net)) reconnectNetInEdit(net);
 }
 
 int UpReconnNets() {
