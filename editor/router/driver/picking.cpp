@@ -3,6 +3,7 @@
 #include <cstdlib>
 #include <functional>
 #include <optional>
+#include <set>
 
 #include "editor/base/lookups.h"
 #include "editor/base/no_change.h"
@@ -43,6 +44,13 @@ double lengthOfCopper(const DbConn& connection) {
   return length;
 }
 
+std::set<std::tuple<int, int, int>> viasOf(const DbConn& connection) {
+  std::set<std::tuple<int, int, int>> vias;
+  for (const DbCrn& corner : cornersOf(connection))
+    if (corner.via) vias.emplace(corner.x, corner.y, corner.via);
+  return vias;
+}
+
 void holdSegment(int i) {
   MzGoal.crn1Index = i;
   MzGoal.crn2Index = i + 1;
@@ -81,8 +89,10 @@ class SegmentPick {
     ConnGet(id_, reduced.get());
     const int corners = reduced->cornerCount;
     const double length = lengthOfCopper(*reduced);
+    const auto vias = viasOf(*reduced);
     connReduce(reduced.get());
-    const bool isSameTrack = std::abs(lengthOfCopper(*reduced) - length) < 1;
+    const bool isSameTrack =
+        std::abs(lengthOfCopper(*reduced) - length) < 1 && viasOf(*reduced) == vias;
     if (isSameTrack && reduced->cornerCount != corners && reduced->cornerCount >= 2) {
       ConnPut(id_, reduced.get());
       least_ = INT_MAX, segment_ = 0;

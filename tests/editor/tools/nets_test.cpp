@@ -92,6 +92,15 @@ TEST_F(Connections, OpenEndsHoldNoNetTogether) {
       << testing::PrintToString(pins);
 }
 
+TEST_F(Connections, ATrackThatIsOnlyPickedGetsNoVia) {
+  route(1, {{2000, 2000}, {2400, 2000}, {3000, 2000}, {4000, 2000}, {6000, 3000}});
+  ConnGetPtr(1)->corner[3].layer = 2;
+  start(kRouteTool), click({3500, 2000});
+  ASSERT_NE(MzGoal.connIndex, 0);
+  command(IDM_LET_GO);
+  EXPECT_FALSE(hasVia(*ConnGetPtr(1)));
+}
+
 TEST_F(Connections, ALoopStaysWhenItsTrackIsPickedOrDeletedAndUndone) {
   const Point knot{3000, 2500};
   route(1, {{2000, 2000}, knot, {3500, 3000}, {3500, 2600}, knot, {5000, 2500}, {6000, 3000}});
