@@ -210,14 +210,17 @@ void addCopperOffBoard(std::vector<Violation>& found) {
 // ---------------------------------------------------------------- markers
 
 /// Markers do not follow the ids of their objects, so one tells of all that is alike at its place.
-/// Nor does the type tell them apart: a via at a pad has another one from each side.
-using Spot = std::tuple<int, int, int, int, int>;
+/// Nor does the type tell distances apart, for a via at a pad has another one from each side: it
+/// counts only where there are none.
+using Spot = std::tuple<int, int, int, int, int, int>;
 
 Spot spotOf(const Violation& one) {
-  return {one.at.x, one.at.y, one.layer, one.actual, one.required};
+  const int type = one.required ? 0 : one.type;
+  return {one.at.x, one.at.y, one.layer, one.actual, one.required, type};
 }
 Spot spotOf(const DbError& marker) {
-  return {marker.x, marker.y, marker.layer, marker.actual, marker.required};
+  const int type = marker.required ? 0 : marker.type;
+  return {marker.x, marker.y, marker.layer, marker.actual, marker.required, type};
 }
 
 /// As a part of the last edit, and only where there is none. How many.

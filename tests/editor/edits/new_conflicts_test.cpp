@@ -159,9 +159,14 @@ TEST_F(NewConflicts, OfATextGoWithItAtOnce) {
 TEST_F(NewConflicts, OfAllThatANewOutlineLeavesOutAreMarked) {
   const auto places = [] {
     std::set<std::pair<int, int>> all;
-    for (const DbError& marker : markers()) all.emplace(marker.x, marker.y);
+    for (const DbError& marker : markers())
+      if (marker.type != kErrPadNotPoured) all.emplace(marker.x, marker.y);
     return all;
   };
+  for (int id = 1; id <= boardHeader().connectionCount; ++id) {
+    const DbCrn& start = ConnGetPtr(id)->corner[0];
+    addMarker({kErrPadNotPoured, placeOf(start), start.layer});  // others may stand there
+  }
   choose(kObstacleTool);
   changeObstacleAt({3200, 1100}, set(kObstacleKind, "Drawing"));
   expectToBeTold([] { drawBox({0, 0}, {1500, 2200}), choose(IDM_LET_GO); });
