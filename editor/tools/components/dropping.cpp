@@ -132,6 +132,8 @@ std::vector<int> heldParts() {
 }  // namespace
 
 void returnToFormerTool() {
+  const auto own = std::exchange(placeEdit.ownFlags, std::nullopt);
+  if (own && Ui->toolFlags != 0) Ui->toolFlags = *own;  // unless the person has chosen parts
   if (prefs.autoTool || Ui->toolFlags != kFreeViaOrTestPoint) return;
   postToFrame(Ui->nextTool);
   Ui->toolFlags = 0;

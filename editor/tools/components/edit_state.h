@@ -23,6 +23,9 @@ struct PlaceEditState {
   /// place.
   std::optional<Point> pickedAt;
 
+  /// The window's tool flags before a free via was picked, to which the tool returns.
+  std::optional<int> ownFlags;
+
   bool linesDrawn = false;     ///< `dragPairs` are on the screen
   bool ratsnestShown = false;  ///< that of the whole board
   bool allPairs = true;        ///< a drag shows whole nets, not only what leaves the selection

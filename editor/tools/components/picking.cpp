@@ -123,8 +123,9 @@ bool mayMove(const DbComp& component) {
   return askAboutClicked(question.c_str());
 }
 
-/// The tool's mode and grid follow what is picked.
+/// The tool's mode and grid follow what is picked, for as long as it is held.
 void adaptMode(const DbComp& picked) {
+  if (!placeEdit.ownFlags) placeEdit.ownFlags = Ui->toolFlags;
   int sort = picked.freeVia & kFreeViaOrTestPoint;
   for (const AltView& entry : editEntries(kKindComponent)) sort &= recordOf<DbComp>(entry).freeVia;
   Ui->toolFlags = sort | (Ui->toolFlags & kJumper);

@@ -67,7 +67,8 @@ enum class Chosen {
 /// picked.
 bool putDown(Chosen places = Chosen::kByHand);
 int UpRestartDrag(Chosen places = Chosen::kByHand);  ///< the same, and ends the mode
-void returnToFormerTool();  ///< after a routing tool has lent a via to the component tool
+/// After a free via was picked, or a routing tool has lent one to the component tool.
+void returnToFormerTool();
 /// Unroutes the tracks that are in the way of the open edit. False, after saying why, when
 /// something must stay as it is or the person wants to keep them.
 bool UpRipUpClear();

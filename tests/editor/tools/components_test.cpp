@@ -103,6 +103,19 @@ TEST_F(Components, FreeViasComeAlongWithAMoveAlone) {
   EXPECT_EQ(header().componentCount, 2);
 }
 
+TEST_F(Components, AreCaughtByABoxAlsoAfterAFreeViaWasHeld) {
+  const int via = board.component("V1", {4000, 4000}).pad({0, 0});
+  change(via, [](DbComp& c) { c.freeVia = kFreeVia; });
+  start(kComponentTool);
+  for (const int end : {+IDM_SELECT, +IDM_LET_GO, +kComponentTool}) {
+    if (end == kComponentTool) command(cmd::kPickFreeVias);
+    click({4000, 4000}), command(end);
+    box({1000, 1000}, {7000, 3500});
+    EXPECT_EQ(placeEdit.pickCount, 2);
+    command(IDM_LET_GO);
+  }
+}
+
 TEST_F(Components, TracksStayAsTheyAreWhileTheirPartDoes) {
   const Point knot{3000, 2500};
   route(1, {{2000, 2000}, knot, {3500, 3000}, {3500, 2600}, knot, {5000, 2500}, {6000, 3000}});
