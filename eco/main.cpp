@@ -23,7 +23,6 @@
 #include "platform/text.h"
 #include "platform/writers_turn.h"
 #include "zibdb.h"
-#include "zibdb/attributes.h"
 #include "zibdb/component_names.h"
 #include "zibdb/copper_clearing.h"
 #include "zibdb/database_visit.h"
@@ -98,13 +97,19 @@ void linkTo(const std::string& netlist, int time) {
 }
 
 /// A netlist leaves its ids. What lacks one beside others came with a template, from another
-/// program or from another board.
-void flagPartsOfBoard() {
-  std::set<int> known;
-  for (const DbAttr& id : attributesOf(kAttrIdInNetlist, kKindComponent, 0))
-    known.insert(id.majorId);
-  for (int id = 1; !known.empty() && id <= boardHeader().componentCount; ++id)
-    if (isPart(id) && !known.contains(id)) CompGetPtr(id)->flags |= kCompCopied;
+/// program or from another board. Before the first netlist, what lies on one net only is the
+/// board's if that lacks it: holes, and vias of other programs.
+void flagPartsOfBoard(const Netlist& netlist) {
+  const Netlist board = readNetlist();
+  const auto isKnown = [](const auto& part) { return part.second.uidInNetlist != 0; };
+  const bool isFirst = std::ranges::none_of(board.parts, isKnown);
+  auto nets = netsByPart(board, board);
+  for (const auto& [reference, part] : board.parts) {
+    const auto other = netlist.parts.find(reference);
+    const bool isLeftOut = other != netlist.parts.end() ? isOneOfThemHole(part, other->second)
+                                                        : nets[reference].size() == 1;
+    if (isFirst ? isLeftOut : part.uidInNetlist == 0) CompGetPtr(part.id)->flags |= kCompCopied;
+  }
 }
 
 class Report {
@@ -155,7 +160,7 @@ bool merge(const Files& files) {
   DbBranchUIDs();
   changeHeader([](dbView& header) { header.flags &= ~kBoardReadOnly; });
   linkTo(files.netlist, time);
-  flagPartsOfBoard();
+  flagPartsOfBoard(netlist);
   const std::string merged = platform::privateFolder() + "/merged.zib", former = saved(merged);
   auto [lines, changedPins, newParts, otherFootprints] = mergeNetlist(netlist);
   const bool isChanged = saved(merged) != former;

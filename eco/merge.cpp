@@ -89,6 +89,7 @@ class Merge {
   const Netlist& netlist_;
   Netlist wanted_;                           ///< the netlist, and parts that only the board has
   std::map<PinName, std::string> netOfPin_;  ///< as wanted
+  std::map<std::string, std::set<std::string>> netsOfPart_;  ///< as wanted
   Netlist board_;
   std::set<std::string> replaced_;             ///< parts that get another footprint
   std::map<std::string, std::string> joined_;  ///< nets, and those that take them in
@@ -145,30 +146,34 @@ void Merge::keepPartsOfBoard() {
   for (const auto& [name, net] : board_.nets) {
     std::set<PinName> staying, free;
     std::map<std::string, int> shares;  // of the nets where its other pins are
+    bool isFirst = true;                // no netlist has had its parts, so names tell
     for (const PinName& pin : net.pins) {
       const auto known = netlist_.parts.find(pin.part);
       if (known == netlist_.parts.end()) {
         if (wanted_.parts.contains(pin.part)) staying.insert(pin);
       } else if (const auto now = netOfPin_.find(pin); now != netOfPin_.end()) {
         ++shares[now->second];
+        isFirst &= board_.parts.at(pin.part).uidInNetlist == 0;
       } else if (!needsOtherFootprint(board_.parts.at(pin.part), known->second)) {
         free.insert(pin);
       }
     }
     if (staying.empty()) continue;
     std::string nameNow = name;
+    // Where nobody has given the name, the netlist's of that name is another net.
+    const bool isThere = wanted_.nets.contains(name);
+    const bool isOther = isThere && (isOfferedNetName(name) || isNetNameOfSchematic(name));
     if (shares.empty()) {
       if (free.size() == 1) staying.merge(free);
-      // Where nobody has given the name, the netlist's of that name is another net.
-      if ((isOfferedNetName(name) || isNetNameOfSchematic(name)) && wanted_.nets.contains(name))
-        nameNow = formerName(name, board_.nets, wanted_.nets);
-    } else if (!shares.contains(name)) {
+      if (isOther) nameNow = formerName(name, board_.nets, wanted_.nets);
+    } else if (!shares.contains(name) && (!isFirst || isOther || !isThere)) {
       nameNow =
           std::ranges::max_element(shares, {}, [](const auto& net) { return net.second; })->first;
     }
     for (const PinName& pin : staying) netOfPin_[pin] = nameNow;
     wanted_.nets[nameNow].pins.merge(staying);
   }
+  netsOfPart_ = netsByPart(wanted_, wanted_);
 }
 
 /// The schematic may have them by now, under other names or in other places.
@@ -176,14 +181,13 @@ void Merge::tellOfPartsOfBoard(const NewNames& names) {
   std::vector<std::string> staying, twice, brought = newParts_;
   for (const auto& [reference, part] : board_.parts) {
     if (!part.isMadeOnBoard || netlist_.parts.contains(reference)) continue;
-    const std::set<std::string> nets = netsOf(reference, wanted_, wanted_);
+    const std::set<std::string>& nets = netsOfPart_[reference];
     if (nets.empty()) continue;
     staying.push_back(reference);
     const auto isTwin = [&](const std::string& other) {
       const auto renamed = names.find(other);
       return (renamed != names.end() && renamed->second == reference) ||
-             (hasFootprintOf(part, board_.parts.at(other)) &&
-              netsOf(other, wanted_, wanted_) == nets);
+             (hasFootprintOf(part, board_.parts.at(other)) && netsOfPart_[other] == nets);
     };
     const auto twin = std::ranges::find_if(brought, isTwin);
     if (twin == brought.end()) continue;
@@ -296,7 +300,7 @@ void Merge::claimPins(const Net& net, const std::set<PinName>& stay, Parting& pa
     parting.keepsPins |= stay.contains(pin);
     if (!stay.contains(pin)) changedPins_.insert(pin);
     if (now == netOfPin_.end() && net.pins.size() > 1 && netlist_.parts.contains(pin.part) &&
-        netsOf(pin.part, wanted_, wanted_).empty())
+        netsOfPart_[pin.part].empty())
       loose_.insert(pin.part);
     if (!stay.contains(pin) || replaced_.contains(pin.part)) parting.leavers.add(pad);
   }

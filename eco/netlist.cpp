@@ -1,5 +1,7 @@
 #include "eco/netlist.h"
 
+#include <algorithm>
+
 #include "messages/netlists.h"
 #include "zibdb.h"
 #include "zibdb/attributes.h"
@@ -25,6 +27,7 @@ Part partOf(int id) {
     SymGetHeader(component.footprint, head.get());
     part.footprint = head->original ? head->original : component.footprint;
     part.footprintName = footprintName(part.footprint);
+    part.pads = SymPads(part.footprint);
   }
   DbAttr attribute;
   AttrSearch(0, kKindComponent, id, 0);
@@ -103,12 +106,15 @@ std::map<PinName, std::string> netsByPin(const Netlist& netlist) {
   return netOfPin;
 }
 
-std::set<std::string> netsOf(const std::string& part, const Netlist& netlist,
-                             const Netlist& other) {
-  std::set<std::string> nets;
+std::map<std::string, std::set<std::string>> netsByPart(const Netlist& netlist,
+                                                        const Netlist& other) {
+  std::map<std::string, std::set<std::string>> nets;
   for (const auto& [name, net] : netlist.nets)
-    if (const auto pin = net.pins.lower_bound({part, ""});
-        pin != net.pins.end() && pin->part == part && other.nets.contains(name))
-      nets.insert(name);
+    if (other.nets.contains(name))
+      for (const PinName& pin : net.pins) nets[pin.part].insert(name);
   return nets;
+}
+
+bool isOneOfThemHole(const Part& present, const Part& wanted) {
+  return std::min(present.pads, wanted.pads) == 1 && present.pads != wanted.pads;
 }

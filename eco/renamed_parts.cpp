@@ -13,9 +13,8 @@ namespace {
 /// Board and schematic count their names on, each for itself, so one that was made on the board is
 /// no namesake on other nets. Where all were made there, the netlist is the first, and names tell.
 NewNames newNames(const Netlist& board, const Netlist& wanted, bool idsCount) {
-  std::set<std::string> onNets;
-  for (const auto& [name, net] : board.nets)
-    for (const PinName& pin : net.pins) onNets.insert(pin.part);
+  const auto onNets = netsByPart(board, board);
+  auto nets = netsByPart(board, wanted), netsNow = netsByPart(wanted, board);
   std::map<int32_t, std::string> named;
   for (const auto& [reference, part] : wanted.parts) named[part.uid] = reference;
   const auto isMadeOnBoard = [](const auto& part) { return part.second.isMadeOnBoard; };
@@ -29,8 +28,10 @@ NewNames newNames(const Netlist& board, const Netlist& wanted, bool idsCount) {
   }
   for (const auto& [reference, part] : board.parts) {
     const bool hasNamesake = wanted.parts.contains(reference);
-    const bool isOther = part.isMadeOnBoard && !isFirst && onNets.contains(reference) &&
-                         netsOf(reference, board, wanted) != netsOf(reference, wanted, board);
+    const bool isElsewhere =
+        !isFirst && onNets.contains(reference) && nets[reference] != netsNow[reference];
+    const bool isOther = hasNamesake && part.isMadeOnBoard &&
+                         (isElsewhere || isOneOfThemHole(part, wanted.parts.at(reference)));
     if (names.contains(reference) || (hasNamesake && !isOther && !taken.contains(reference)))
       continue;
     const auto same = std::ranges::find_if(wanted.parts, [&](const auto& other) {

@@ -295,9 +295,61 @@ TEST(Merge, PartsThatOnlyTheBoardHasStayInTheirNets) {
   }
 }
 
+// Both are in the netlist, which has them on no net.
+TEST(Merge, APartOfTheBoardJoinsNoPinsOfTheNetlist) {
+  saveRoutedDemo();
+  ASSERT_EQ(DbSave("n.ZNL", 0), 1);
+  addPart("C20", kCompCopied), link("OWN", "C20", 1, "J2", 2), link("OWN", "C20", 1, "J2", 6);
+  ASSERT_EQ(DbSave("b.ZIB", 0), 1);
+  ASSERT_EQ(merge(), 0) << contentOf("said");
+  ASSERT_EQ(DbLoadExtended("b.ZIB", 0), 1);
+  EXPECT_EQ(netOfPad(CompFind("J2"), 2), 0);
+}
+
+// Three holes of a template are on CHASSIS, and H4 is on no net.
+TEST(Merge, AFirstNetlistLeavesTheHolesOfATemplate) {
+  struct Case {
+    const char* what;
+    int flags;  ///< of all parts: drawn here or with another program
+    std::function<void()> draw;
+    std::set<std::string> joined;
+  } const cases[] = {
+      {"the netlist lacks them", 0, [] { CompDelete(CompFind("H1")); }, {"H1.1", "H2.1", "H3.1"}},
+      {"H1 is a test point",
+       kCompCopied,
+       [] { link("RESET", "H1", 1, "R1", 2), link("CHASSIS", "J2", 2, "J2", 6); },
+       {"H2.1", "H3.1", "J2.2", "J2.6"}},
+      {"H1 and H4 are capacitors",
+       0,
+       [] {
+         CompDelete(CompFind("H1"));
+         for (const char* name : {"H1", "H4"}) addPart(name), link("RESET", name, 1, "R1", 2);
+       },
+       {"H1_old.1", "H2.1", "H3.1"}},
+  };
+  for (const auto& [what, flags, draw, joined] : cases) {
+    SCOPED_TRACE(what);
+    loadDemo();
+    link("CHASSIS", "H1", 1, "H2", 1), link("CHASSIS", "H2", 1, "H3", 1);
+    for (int id = 1; id <= header().componentCount; ++id) CompGetPtr(id)->flags |= flags;
+    ASSERT_EQ(DbSave("b.ZIB", 0), 1);
+    loadDemo();
+    for (const char* hole : {"H2", "H3", "H4"}) CompDelete(CompFind(hole));
+    draw();
+    ASSERT_EQ(DbSave("n.ZNL", 0), 1);
+    for (int time = 0; time < 2; ++time) {
+      ASSERT_EQ(merge(), 0) << contentOf("said");
+      ASSERT_EQ(DbLoadExtended("b.ZIB", 0), 1);
+      EXPECT_EQ(pinsWith("H2.1"), joined) << contentOf("b.ECO");
+      EXPECT_EQ(CompFind("H4_old") != 0, joined.contains("H1_old.1"));
+    }
+  }
+}
+
 TEST(Merge, APartOfTheBoardThatTheNetlistHasHadGoesWithIt) {
-  loadDemo();
+  loadDemo(), CompDelete(CompFind("H1"));
   ASSERT_EQ(DbSave("without.ZNL", 0), 1);
+  loadDemo(), link("GND", "H1", 1, "C3", 2);
   addPart("C20", kCompCopied), link("VCC", "C20", 1, "C3", 1), link("OWN", "C20", 2, "U1", 1);
   ASSERT_EQ(DbSave("b.ZIB", 0), 1);
   ASSERT_EQ(DbSave("n.ZNL", 0), 1);
@@ -306,7 +358,7 @@ TEST(Merge, APartOfTheBoardThatTheNetlistHasHadGoesWithIt) {
 
   ASSERT_EQ(runMerge("b.ZIB '&FILE' without.ZNL"), 0) << contentOf("said");
 
-  for (const char* gone : {"parts are gone, since the netlist lacks them: C20\n",
+  for (const char* gone : {"parts are gone, since the netlist lacks them: C20, H1\n",
                            "nets are gone, since the netlist lacks them: OWN\n"})
     EXPECT_NE(contentOf("said").find(gone), std::string::npos) << contentOf("said");
   ASSERT_EQ(DbLoadExtended("b.ZIB", 0), 1);
