@@ -68,7 +68,7 @@ double NetRoutedLength(int net, int layer);
 
 // -------------------------------------------------------------------------------- test points
 
-int tpNetCheck(int net);  ///< 1 when it has one; that gets a marker if it is too near another
+int tpNetCheck(int net);  ///< whether it has one
 
 /// The test-point padstack for a layer, 0 none. One of a single layer goes first, then the smaller.
 int tpPadstack(int layer);

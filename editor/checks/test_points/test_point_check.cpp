@@ -94,15 +94,7 @@ Violations violationsOfAll() {
 
 }  // namespace
 
-bool hasTestPoint(int net) { return testPointOf(net).has_value(); }
-
-int tpNetCheck(int net) {
-  const std::optional<TestPoint> point = testPointOf(net);
-  Violations found;
-  if (point) checkPitch(*point, TestPointMap(), found);
-  for (const Violation& violation : found) addMarker(violation);
-  return point.has_value();
-}
+int tpNetCheck(int net) { return testPointOf(net).has_value(); }
 
 void tpCheckAll() {
   renewMarkers(

@@ -154,7 +154,7 @@ bool placeAsVias() {
   Placer placer;
   int net = 1;
   for (; net <= boardHeader().netCount && !host::interrupted(); ++net)
-    if (needsTestPoint(net) && !hasTestPoint(net)) placer.serve(net);
+    if (needsTestPoint(net) && !tpNetCheck(net)) placer.serve(net);
   return net > boardHeader().netCount;
 }
 

@@ -35,7 +35,5 @@ class TestPointMap {
 /// Whether a pad is too near for a test point there or, `withVias`, a via. It needs the index.
 bool tpSpotBlocked(Point at, int padstack, bool withVias);
 
-bool hasTestPoint(int net);
-
 /// Marks nets that lack their test point, and test points that are too near or covered.
 void tpCheckAll();

@@ -1,5 +1,6 @@
 // Test points: which nets lack them, placing them and taking them away.
 #include "checked_board.h"
+#include "editor/sheets/sheets.h"
 #include "zibdb/scratch.h"
 
 namespace {
@@ -143,6 +144,9 @@ TEST_F(TestPoints, AreMarkedWhenTooNearOrUnderAPart) {
       .pad(place({-5, -5}), kPlainPad)
       .pad(place({5, 5}), kPlainPad);
   CompRecalc();
+  chooseFromMenu(cmd::kQueryButton);
+  SendProbe(kKindNet, 1, 0, 0);
+  EXPECT_TRUE(markers().empty()) << "a question changes the board";
   command(cmd::kCheckRules);
   EXPECT_EQ(markersOf(kErrTestPointPitch), 2);
   EXPECT_EQ(markersOf(kErrTestPointCovered), 1);
