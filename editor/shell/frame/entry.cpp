@@ -54,6 +54,10 @@ extern "C" int EditorEntry(void* instance, void* previous, const char* commandLi
     std::fprintf(stderr, "vantry: the board would be written over the strategy %s\n", SaveFilename);
     return EXIT_FAILURE;
   }
+  if (hasEnding(StratFilename, ".ZIB")) {  // a shell makes all boards of a folder of *.ZIB
+    std::fprintf(stderr, "vantry: the board %s is no strategy\n", StratFilename);
+    return EXIT_FAILURE;
+  }
   prepareForFaults();
 
   int result = 0;

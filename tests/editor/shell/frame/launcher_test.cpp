@@ -29,6 +29,7 @@ TEST(Launcher, SaysWhyARunFails) {
       {"-b -k board.zib missing/out.zib standard.sf", "missing/out.zib: No such file"},
       {"-b -k -q board.zib", "no switch -q"},
       {"-b -k board.zib out.zib a.sf b.sf", "b.sf"},
+      {"-b -k board.zib out.zib third.zib", "third.zib is no strategy"},
   };
   for (const auto& [arguments, cause] : cases) {
     EXPECT_NE(statusOf(arguments), 0) << arguments;
