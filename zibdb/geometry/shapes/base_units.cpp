@@ -34,7 +34,8 @@ constexpr UnitName kUnitNames[] = {
     {"cm", 1 / 2.54},
     {"mm", 1 / 25.4},
     {"um", 0.001 / 25.4},
-    {"\xB5m", 0.001 / 25.4},
+    {"\u00B5m", 0.001 / 25.4},
+    {"\u03BCm", 0.001 / 25.4},  // the Greek letter, which looks the same
     {"micron", 0.001 / 25.4},
     {"microns", 0.001 / 25.4},
 };

@@ -51,6 +51,8 @@ TEST(BaseUnits, AreReadFromText) {
                      {"25.4mm", 60000},
                      {"0.1\"", 6000},
                      {"100 MIL", 6000},
+                     {"2540 \u00B5m", 6000},
+                     {"2540 \u03BCm", 6000},
                      {".5", 30},
                      {"", kNoCoordinate},
                      {"x", kNoCoordinate},
