@@ -151,7 +151,8 @@ void place() {
 
 void route() {
   choose(cmd::kDefaultRouting);
-  click(pin("J1", 1)), press('F');
+  const Point from = pin("J1", 1), to = pin("S1", 1);
+  click({(3 * from.x + to.x) / 4, (3 * from.y + to.y) / 4}), press('F');
   ASSERT_EQ(unrouted(), 3) << lastBox();
   choose(cmd::kAutoRouteBoard);
   ASSERT_EQ(unrouted(), 0);
