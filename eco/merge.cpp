@@ -185,9 +185,11 @@ void Merge::tellOfPartsOfBoard(const NewNames& names) {
     if (nets.empty()) continue;
     staying.push_back(reference);
     const auto isTwin = [&](const std::string& other) {
+      const Part& taker = board_.parts.at(other);
       const auto renamed = names.find(other);
-      return (renamed != names.end() && renamed->second == reference) ||
-             (hasFootprintOf(part, board_.parts.at(other)) && netsOfPart_[other] == nets);
+      if (renamed != names.end() && renamed->second == reference)
+        return !isOneOfThemHole(part, taker);
+      return hasFootprintOf(part, taker) && netsOfPart_[other] == nets;
     };
     const auto twin = std::ranges::find_if(brought, isTwin);
     if (twin == brought.end()) continue;

@@ -340,6 +340,7 @@ TEST(Merge, AFirstNetlistLeavesTheHolesOfATemplate) {
     for (int time = 0; time < 2; ++time) {
       ASSERT_EQ(merge(), 0) << contentOf("said");
       ASSERT_EQ(DbLoadExtended("b.ZIB", 0), 1);
+      EXPECT_EQ(warnings(), "");
       EXPECT_EQ(pinsWith("H2.1"), joined) << contentOf("b.ECO");
       EXPECT_EQ(CompFind("H4_old") != 0, joined.contains("H1_old.1"));
     }
