@@ -1,4 +1,5 @@
 // A product goes on by a revision and back, and keeps its nets, drawings and names.
+#include "editor/shell/files/board_file.h"
 #include "editor/sheets/sheet.h"
 #include "editor/tools/at_work.h"
 #include "support/editor_run.h"
@@ -206,8 +207,9 @@ TEST_P(Revision, GoesOnAndBackByBothRoads) {
   saveAs("new.ZIB");
 
   for (const auto merge : {mergeBoard, mergeNetlist}) {
-    open("raw.ZIB"), saveAs("own.ZIB");
-    for (const auto& [file, wanted] : {std::pair{"new.ZIB", after}, {"raw.ZIB", before}}) {
+    setBoardModified(false), open("raw.ZIB"), saveAs("own.ZIB");
+    const auto& last = merge == mergeBoard ? after : before;  // an older copy takes nothing back
+    for (const auto& [file, wanted] : {std::pair{"new.ZIB", after}, {"raw.ZIB", last}}) {
       merge(file);
       const StoredBoard once;  // without the markers of a check
       EXPECT_EQ(design(), wanted) << file;
@@ -229,7 +231,7 @@ TEST_F(AtABoard, AFootprintOfTheNetlistReachesAPartThatHasBeenOnAnother) {
   for (const bool byHand : {true, false}) {
     open("raw.ZIB"), saveAs("own.ZIB"), give("SMA");
     byHand ? give("C0603") : mergeBoard("raw.ZIB");
-    ASSERT_TRUE(design().contains("C1 on C0603"));
+    ASSERT_TRUE(design().contains(byHand ? "C1 on C0603" : "C1 on SMA"));  // raw.ZIB is older
     mergeNetlist("new.ZIB");
     EXPECT_TRUE(design().contains("C1 on LED5")) << contentOf("own.ECO");
   }

@@ -218,7 +218,6 @@ int DbScale(double factor, int dx, int dy) {
   errShift(dx, dy, factor);
   if (modified == 0) activeDb->header.modified = 0;
   noteScale(factor);
-  activeDb->saves.isRounded |= factor != 1;
   return 1;
 }
 

@@ -84,6 +84,7 @@ void convertToUnit(const BoardUnit& unit) {
   const dbView before = boardHeader();
   const BoardUnit unitBefore = unitOf(before);
   if (isSameUnit(unitBefore, unit)) return;
+  noteConversion();
   const double heightsBefore = heightUnit();
   const double exact = double(unit.resolution) / before.resolution;
   const double measured = before.baseUnitInches / unit.inches;

@@ -99,11 +99,11 @@ void DbRepair() {
   upgradeNets(db.header);
   repairThermals(db.header);
   if (modified == 0) db.header.modified = 0;
+  if (db.saves.isConverted) noteRepair();
 }
 
 void repairOpenedBoard() {
-  // What another program has changed is a change.
-  activeDb->saves.isFormer ? noteRepair() : noteSave();
+  noteSave();  // what another program has changed is a change
   requireDb(5200127, 110).header.flags |= kPendingConnections;
   DbRepair();
   noteRepair();

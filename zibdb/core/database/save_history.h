@@ -1,5 +1,4 @@
-// In which save each part, free via, net and layer last changed, and what of it: names, places,
-// values, locks, copper, rules.
+// In which save each aspect of each thing last changed (aspects.h).
 //
 // Two people go on with copies of one board, and then one takes in what the other has done. Each
 // file tells which saves its board has come through. What has changed in a save that the other file
@@ -16,45 +15,33 @@
 
 #include "zibdb/records.h"
 
-constexpr int kPlaceFlags = kCompNotPlaced | kCompBottom;
-constexpr int kLockFlags = kCompLocked | kCompFixed;
-
-/// How something was at the last save, as a number that tells whether it is the same.
 struct Noted {
   int32_t uid;
-  int32_t name, nameSave;      ///< what it was called, and since which save
-  int32_t copper, copperSave;  ///< the same of a net's tracks with their vias, wherever they lie
-  int32_t pieces;              ///< of that copper, and its length: rounding leaves them alike
-  float inches;
-  int32_t value, valueSave;  ///< the same of a part's value, a free via's padstack, and rules
-  float x, y;                ///< its place, in inches from the first datum
-  int32_t turn, placeSave;   ///< with kPlaceFlags, and the net of a free via
-  int32_t look, lookSave;    ///< the locks of a part, the color of a net
-  float lengths;             ///< in the rules, together: rounding leaves them alike
-};
+  int32_t aspect;
+  int32_t number;  ///< 0: it has none, or is as it was made
+  int32_t save;    ///< since which it is so
 
-struct Inches {
-  double x, y;
+  int64_t key() const { return int64_t{uid} << 32 | aspect; }
 };
 
 struct SaveHistory {
-  std::vector<int32_t> saves;      ///< that this board or a merged one has come through
-  std::map<int32_t, Noted> noted;  ///< by uid
-  bool isRounded = false;          ///< the board has got another unit since
-  bool isFormer = false;           ///< a former version has noted free vias otherwise
-  bool isOutdated = false;         ///< or has saved the board since, and kept what was noted here
-  Inches datum = {};               ///< from where it was at first: setting it moves no part
+  std::vector<int32_t> saves;  ///< that this board or a merged one has come through
+  std::vector<Noted> noted;    ///< by uid and aspect; what is as it was made may be left out
+  bool isConverted = false;    ///< to another unit, until it is repaired
 
   bool knows(int32_t save) const;
-  const Noted* find(int32_t uid) const;
+  const Noted* find(int32_t uid, int32_t aspect) const;
 };
 
 /// Before others get the board, and before it takes in what they did.
 void noteSave();
 /// After a repair of copper that nobody has changed: all is in the save in which it was.
 void noteRepair();
-/// After a merge: what is now as in the file has changed in a save of the file. With the file's
-/// uids of parts and nets that have others on the board.
+/// Before the board gets another unit: lengths are rounded then, and a repair moves the ends of
+/// tracks, but nobody has changed anything.
+void noteConversion();
+/// After a merge: what has become as the file has it has changed in a save of the file. With the
+/// file's uids of parts and nets that have others on the board.
 void noteMerge(const SaveHistory& ofFile, const std::map<int32_t, int32_t>& uidsInFile);
 
 // As records that the file has besides those of the tables.

@@ -132,7 +132,8 @@ void Merge::readRecords(const char* path) {
   layers_.putStrategies();
   parts_.joinClusters();
   reportOtherRules(former);
-  if (merge_.updates()) parts_.putFirstNames(), merge_.origins.keepNets(settleSwaps(merge_));
+  if (merge_.updates())
+    parts_.putFirstNames(), merge_.origins.keepNets(settleSwaps(merge_, parts_.pinsOfBoard()));
   if (drawings_.bringsOutline() && ObsCheckBoardOutline() != 0)
     reportMerge(LangStr(texts::merge_report::kTwoOutlines));
   activeDb->header.strategyEntry = 0;

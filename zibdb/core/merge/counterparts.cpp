@@ -40,10 +40,6 @@ std::map<std::string, int> partsOfSchematic() {
   return parts;
 }
 
-bool isRenamedOnlyHere(const FileScope& file, int32_t uid, int32_t uidInFile) {
-  return file.changeOf(uid, uidInFile, &Noted::nameSave).isOnlyOnBoard();
-}
-
 std::string nameOf(int kind, int id) {
   return NameStr(kind == kKindNet ? NetGetPtr(id)->name : CompGetPtr(id)->name);
 }
@@ -110,13 +106,13 @@ Counterparts::Counterparts(const FileScope& file, int flags)
     one.inFile = part.name, one.firstName = part.firstName;
     if (one.id == 0) continue;
     if (timesTold(one.id) > part.timesTold) one.firstName = firstNameOf(one.id);
-    one.keepsName = one.isLeftOut || isRenamedOnlyHere(file, CompGetPtr(one.id)->uid, part.uid);
+    one.keepsName = one.isLeftOut || file.changeOf(CompGetPtr(one.id)->uid, part.uid, kNameOfPart).isOnlyOnBoard();
   }
   for (size_t i = 1; i < nets.size(); ++i) {
     const auto& [name, uid] = file.nets()[i];
     Counterpart& one = nets[i];
     one.inFile = name;
-    one.keepsName = one.id != 0 && isRenamedOnlyHere(file, NetGetPtr(one.id)->uid, uid);
+    one.keepsName = one.id != 0 && file.changeOf(NetGetPtr(one.id)->uid, uid, kNameOfNet).isOnlyOnBoard();
   }
   giveNames(kKindComponent, parts), giveNames(kKindNet, nets);
 }

@@ -86,6 +86,36 @@ bool isFreeTextThere(const DbText& text) {
 
 }  // namespace
 
+DrawingOfPart::DrawingOfPart(int part, bool withFootprint)
+    : part_(part), withFootprint_(withFootprint), former_(*CompGetPtr(part)) {
+  const auto& shapes = activeDb->obstacles->records;
+  for (int id = shapes.first(-part); id != 0; id = shapes.next(id)) {
+    const auto* const bytes = reinterpret_cast<const std::byte*>(shapes.at(id));
+    shapes_.emplace_back(bytes, bytes + recordSize(*shapes.at(id)));
+  }
+  const auto& texts = activeDb->texts->records;
+  for (int id = texts.first(-part); id != 0; id = texts.next(id)) texts_.push_back(*texts.at(id));
+}
+
+void DrawingOfPart::restore(DrawingMerge& drawings) const {
+  drawings.deleteOf(-part_);
+  const DbComp placed = *CompGetPtr(part_);
+  const bool isTurnedOver = (placed.flags ^ former_.flags) & kCompBottom;
+  DbComp record = placed;
+  if (withFootprint_) record.footprint = former_.footprint;
+  if (isTurnedOver) record.flags ^= kCompBottom;
+  CompPut(part_, &record);
+  const ScratchObs shape;
+  for (const auto& bytes : shapes_)
+    std::memcpy(shape.get(), bytes.data(), bytes.size()), ObsPut(ObsCreate(), shape.get());
+  for (DbText text : texts_) TextPut(TextCreate(), &text);
+  if (!isTurnedOver) return;
+  MirrorComp(part_, 0);
+  record = *CompGetPtr(part_);
+  record.x = placed.x, record.y = placed.y, record.rotation = placed.rotation;
+  CompPut(part_, &record);
+}
+
 void DrawingMerge::deleteOf(int owner) {
   const auto idsOf = [owner](const auto& records) {
     std::vector<int> ids;

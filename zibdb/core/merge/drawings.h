@@ -2,11 +2,29 @@
 // time.
 #pragma once
 
+#include <cstddef>
 #include <optional>
+#include <vector>
 
 #include "zibdb/core/merge/layers.h"
 #include "zibdb/core/merge/merging.h"
 #include "zibdb/core/merge/places.h"
+
+class DrawingMerge;
+
+/// The texts and shapes of a part, and its own footprint, while it has others.
+class DrawingOfPart {
+ public:
+  DrawingOfPart(int part, bool withFootprint);
+  void restore(DrawingMerge& drawings) const;
+
+ private:
+  const int part_;
+  const bool withFootprint_;
+  const DbComp former_;
+  std::vector<std::vector<std::byte>> shapes_;
+  std::vector<DbText> texts_;
+};
 
 class DrawingMerge {
  public:

@@ -46,8 +46,8 @@ void checkUnits(const dbView& version) {
 
 }  // namespace
 
-/// One that does not tell all comes from another program or a former version. Opened and saved, it
-/// does, and its parts have all that the suite gives them.
+/// One that tells of no save comes from another program. Opened and saved, it does, and its parts
+/// have all that the suite gives them.
 static BoardFile fileToMerge(const char* path, int flags) {
   BoardFile file(path);
   SaveHistory history;
@@ -56,8 +56,7 @@ static BoardFile fileToMerge(const char* path, int flags) {
   if (file.isOld())
     UWarning(LangStr(texts::database::kWarningTitle), LangStr(texts::merged_layers::kOlderFile));
   const bool bringsParts = flags & kLoadComponents && file.position(kKindComponent) > 0;
-  const bool tellsAll = !history.saves.empty() && !history.isOutdated;
-  return bringsParts && !tellsAll ? openedAndSaved(path) : file.again();
+  return bringsParts && history.saves.empty() ? openedAndSaved(path) : file.again();
 }
 
 FileScope::FileScope(const char* path, int flags) : file_(fileToMerge(path, flags)) {
@@ -73,15 +72,16 @@ FileScope::FileScope(const char* path, int flags) : file_(fileToMerge(path, flag
             });
 }
 
-Changed FileScope::changeOf(int32_t uid, int32_t uidInFile, int32_t Noted::*save) const {
-  const SaveHistory& board = activeDb->saves;
-  const Noted *const here = board.find(uid), *const there = saves_.find(uidInFile);
+Changed FileScope::changeOf(int32_t uid, int32_t uidInFile, int32_t aspect) const {
   if (!isCopy_) return {};
-  return {here && !saves_.knows(here->*save), !there || !board.knows(there->*save)};
+  const SaveHistory& board = activeDb->saves;
+  const Noted *const here = board.find(uid, aspect), *const there = saves_.find(uidInFile, aspect);
+  return {here && !saves_.knows(here->save), there && !board.knows(there->save),
+          (here ? here->number : 0) == (there ? there->number : 0)};
 }
 
-bool FileScope::leavesRules(int32_t uid, int32_t uidInFile) const {
-  return !isTemplate() && changeOf(uid, uidInFile, &Noted::valueSave).isOnlyOnBoard();
+bool FileScope::leavesRules(int32_t uid, int32_t uidInFile, Aspect rules) const {
+  return !isTemplate() && changeOf(uid, uidInFile, rules).isOnlyOnBoard();
 }
 
 void FileScope::note(int kind, const BoardFile& file) {

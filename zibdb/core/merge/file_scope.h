@@ -8,7 +8,7 @@
 #include <utility>
 #include <vector>
 
-#include "zibdb/core/database/save_history.h"
+#include "zibdb/core/database/aspects.h"
 #include "zibdb/core/files/board_file.h"
 #include "zibdb/files.h"
 #include "zibdb/numbers.h"
@@ -32,12 +32,14 @@ struct FileNet {
   int32_t uid = 0;
 };
 
-/// Who has changed something since the two sides have parted. Of what is unknown, the file's
-/// counts.
+/// Who has changed something since the two sides have parted. In a file that is no copy all counts
+/// as changed.
 struct Changed {
   bool onBoard = false, inFile = true;
+  bool isAlike = false;  ///< now
 
   bool isOnlyOnBoard() const { return onBoard && !inFile; }
+  bool byBoth() const { return onBoard && inFile && !isAlike; }
 };
 
 class FileScope {
@@ -52,11 +54,10 @@ class FileScope {
   /// It was a copy of this board once, or the board of it, so uids tell what is the same.
   bool isCopy() const { return isCopy_; }
   const SaveHistory& saves() const { return saves_; }
-  /// Of what has these uids, what is noted with that save.
-  Changed changeOf(int32_t uid, int32_t uidInFile, int32_t Noted::*save) const;
+  Changed changeOf(int32_t uid, int32_t uidInFile, int32_t aspect) const;
   bool isTemplate() const { return parts_.size() == 1; }  ///< it is merged for its rules
   /// Whether a net or layer stays with the board's.
-  bool leavesRules(int32_t uid, int32_t uidInFile) const;
+  bool leavesRules(int32_t uid, int32_t uidInFile, Aspect rules) const;
 
   // By position, from 1.
   const std::vector<FilePart>& parts() const { return parts_; }

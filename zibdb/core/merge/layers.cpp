@@ -106,13 +106,14 @@ void LayerMerge::settle() {
 }
 
 void LayerMerge::update(int id, const DbLev& record) {
+  merge_.uidsInFile[LevGetPtr(id)->uid] = record.uid;
   if (record.flags & kLayerUnused) unusedInFile_.insert(id);
   if (!(merge_.flags & kLoadLayerWidths)) return;
   DbLev board;
   LevGet(id, &board);
   const bool isOther = (board.flags ^ record.flags) & (kLayerUnused | kLayerPlane);
   if (isOther && !(record.flags & kLayerUnused)) usedOtherwise_.insert(id);
-  if (isUnusedInFile(id) || merge_.scope.leavesRules(board.uid, record.uid)) return;
+  if (isUnusedInFile(id) || merge_.scope.leavesRules(board.uid, record.uid, kSpacings)) return;
   std::memcpy(&board.padToPad, &record.padToPad,
               offsetof(DbLev, size8) - offsetof(DbLev, padToPad));
   LevPut(id, &board);

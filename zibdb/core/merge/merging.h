@@ -38,6 +38,11 @@ struct Merging {
   bool updates() const { return updatesBoard(flags); }
   const Counterpart& partInFile() const { return known.parts[file->position(kKindComponent)]; }
   const Counterpart& netInFile() const { return known.nets[file->position(kKindNet)]; }
+  /// Of what came from the file, or has the same unique id there.
+  Changed changeOf(int32_t uid, int32_t aspect) const {
+    const auto inFile = uidsInFile.find(uid);
+    return scope.changeOf(uid, inFile != uidsInFile.end() ? inFile->second : uid, aspect);
+  }
   /// New things of a copy keep theirs, and the next merge knows them by that; 0: they get one.
   int32_t uidOfNew(int32_t inFile, int (*find)(int32_t uid)) const {
     return scope.isCopy() && find(inFile) == 0 ? inFile : 0;
@@ -52,7 +57,7 @@ struct Merging {
   std::vector<DbAttr> swapsInFile;                    ///< with the board's ids
   Origins origins;
   FileIds layers, padstacks, footprints, packages, components, nets;
-  std::map<int32_t, int32_t> uidsInFile;  ///< of parts and nets, by those on the board
+  std::map<int32_t, int32_t> uidsInFile;  ///< of parts, nets and layers, by those on the board
 };
 
 /// Makes the ids of one kind in a record of the file those of the board.

@@ -27,7 +27,7 @@ void NetMerge::net(DbNet& record) {
   const int32_t uidInFile = record.uid;
   record.uid = merge_.uidOfNew(uidInFile, NetFindUID);
   if (id != 0) {
-    settleRules(id, record);
+    settleRules(id, record), dropPlanesOf(id);
     reportMerge(messageText(kMerged, name));
   } else {
     id = NetCreate();
@@ -44,12 +44,12 @@ void NetMerge::settleRules(int net, DbNet& record) {
   const int position = merge_.file->position(kKindNet);
   const FileScope& file = merge_.scope;
   const int32_t uidInFile = file.nets()[position].uid;
-  if (file.leavesRules(board.uid, uidInFile))
+  if (file.leavesRules(board.uid, uidInFile, kNetRules))
     keepRules_.insert(position), record = board;
   else if (merge_.updates())
     dropRulesOf(net);
   record.uid = board.uid, record.name = ofFile.name;
-  const Changed color = file.changeOf(board.uid, uidInFile, &Noted::lookSave);
+  const Changed color = file.changeOf(board.uid, uidInFile, kNetColor);
   record.color = color.isOnlyOnBoard() ? board.color : ofFile.color;
 }
 
@@ -61,6 +61,14 @@ void NetMerge::dropRulesOf(int net) const {
     for (const DbAttr& rule : attributesOf(key, kKindNet, net))
       if (merge_.layers.holds(rule.minorId) && !layersOfFile_.isUnusedInFile(rule.minorId))
         removeAttribute(rule);
+}
+
+/// Those of layers that the file has given to other nets.
+void NetMerge::dropPlanesOf(int net) const {
+  for (const DbAttr& plane : attributesOf(kAttrNetPlane, kKindNet, net)) {
+    const Changed change = merge_.changeOf(LevGetPtr(plane.minorId)->uid, kPlaneNets);
+    if (merge_.scope.isCopy() && change.inFile && !change.isAlike) removeAttribute(plane);
+  }
 }
 
 /// A plane has one net, and a copy takes it from none. False: it stays with that.
@@ -109,6 +117,9 @@ void NetMerge::attribute(DbAttr& record) {
     case kAttrTestPin:  // where a pour begins
     case 20:            // only other programs write it
       break;
+    case kAttrPartField:
+      if (!partsOfFile_.takesField(record.majorId, record.minorId)) return;
+      break;
     case kAttrIdInNetlist:
       if (!merge_.updates()) return;  // the netlist does not know copies
       break;
@@ -134,6 +145,7 @@ void NetMerge::attribute(DbAttr& record) {
     return;
   if (record.key == kAttrTestPin) record.word = CompGetPtr(record.majorId)->uid;
   if (record.key == kAttrNetPlane && record.value != 0) {
+    if (merge_.changeOf(LevGetPtr(record.minorId)->uid, kPlaneNets).isOnlyOnBoard()) return;
     layersOfFile_.warnOfOtherUse(record.minorId);
     if (!givePlane(record.minorId, record.majorId)) return;
   }

@@ -20,6 +20,7 @@ class NetMerge {
   void settleRules(int net, DbNet& record);
   void formerName(DbAttr& record) const;
   void dropRulesOf(int net) const;
+  void dropPlanesOf(int net) const;
   bool givePlane(int layer, int net) const;
 
   Merging& merge_;

@@ -18,7 +18,13 @@ namespace {
 
 using namespace texts::merged_parts;
 
-constexpr char kValue[] = "VALUE", kHeight[] = "COMPHEIGHT";  ///< properties of parts
+constexpr char kValueField[] = "VALUE", kHeightField[] = "COMPHEIGHT";  ///< properties of parts
+
+constexpr std::pair<Aspect, int> kTold[] = {
+    {kPlace, kItsPlace},         {kValue, kItsValue},   {kPartType, kItsType},
+    {kFootprint, kItsFootprint}, {kGroup, kItsGroup},   {kCluster, kItsCluster},
+    {kLocks, kItsLocks},         {kMarks, kItsMarks},   {kFields, kItsFields},
+    {kPartDrawing, kItsDrawing}};
 
 void setSide(DbComp& part, bool isOnBottom) {
   part.flags &= ~kCompBottom;
@@ -44,21 +50,14 @@ void PartMerge::component(DbComp& record) {
   const int fileHead = record.cluster;
   record.cluster = 0;
   const int32_t uidInFile = record.uid;
-  if (const int value = merge_.scope.fieldOf(position, kValue)) record.value = value;
+  if (const int value = merge_.scope.fieldOf(position, kValueField)) record.value = value;
   int id = componentToUpdate(record);
   const int formerHead = id != 0 ? CompGetPtr(id)->cluster : 0;
+  const bool keepsCluster =
+      id != 0 &&
+      merge_.scope.changeOf(CompGetPtr(id)->uid, uidInFile, kCluster).isOnlyOnBoard();
   if (id != 0) {
-    const DbComp& board = *CompGetPtr(id);
-    const auto isChangedOnlyHere = [&](int32_t Noted::*save) {
-      return merge_.scope.changeOf(board.uid, uidInFile, save).isOnlyOnBoard();
-    };
-    if (isChangedOnlyHere(&Noted::lookSave))
-      record.flags = int16_t((record.flags & ~kLockFlags) | (board.flags & kLockFlags));
-    if (!isFreeVia(record))
-      settlePlaceAndValue(id, record, isOnBottom);
-    else if (isChangedOnlyHere(&Noted::valueSave))
-      record.footprint = board.footprint;
-    updateFields(id, record.value);
+    settle(id, record, isOnBottom);
   } else {
     id = CompCreate();
     record.uid = merge_.uidOfNew(uidInFile, CompFindUID);
@@ -69,7 +68,7 @@ void PartMerge::component(DbComp& record) {
   merge_.components.set(position, id);
   const int32_t uid = CompGetPtr(id)->uid;
   if (uidInFile != 0) uids_[uidInFile] = uid, merge_.uidsInFile[uid] = uidInFile;
-  if (fileHead || formerHead) clusters_.push_back({id, fileHead, formerHead});
+  if (fileHead || formerHead) clusters_.push_back({id, fileHead, formerHead, keepsCluster});
 }
 
 /// The board's component that `record` replaces; else 0, and the record has a free name.
@@ -98,8 +97,7 @@ int PartMerge::componentToUpdate(DbComp& record) {
   record.uid = board.uid;
   if (!(board.flags & kCompCopied)) record.flags &= ~kCompCopied;  // the schematic still has it
   merge_.origins.noteUpdate(part.id);
-  formerNames_.emplace_back(part.id);
-  drawings_.deleteOf(-part.id);
+  if (!merge_.scope.isCopy()) formerNames_.emplace_back(part.id);
   reportMerge(messageText(kUpdated, part.name));
   return part.id;
 }
@@ -113,27 +111,36 @@ static void reportOtherFootprint(const DbComp& ofFile, const DbComp& onBoard) {
 }
 
 /// What only the board has changed stays.
-void PartMerge::settlePlaceAndValue(int id, DbComp& record, bool isOnBottom) {
+void PartMerge::settle(int id, DbComp& record, bool isOnBottom) {
   const DbComp& board = *CompGetPtr(id);
   const std::string name = NameStr(record.name);
-  reportOtherFootprint(record, board);
-  const auto changeOf = [&](int32_t Noted::*save) {
-    const int position = merge_.file->position(kKindComponent);
-    return merge_.scope.changeOf(board.uid, merge_.scope.parts()[position].uid, save);
+  const int position = merge_.file->position(kKindComponent);
+  const auto changeOf = [&](Aspect aspect) {
+    return merge_.scope.changeOf(board.uid, merge_.scope.parts()[position].uid, aspect);
   };
-  const Changed place = changeOf(&Noted::placeSave), value = changeOf(&Noted::valueSave);
+  for (const PartField& field : partFields())
+    if (changeOf(field.aspect).isOnlyOnBoard()) field.copy(board, record);
+  settleFields(id, record.value, changeOf(kFields));
+  if (isFreeVia(record)) return;
+
+  for (const auto& [aspect, what] : kTold)
+    if (changeOf(aspect).byBoth())
+      reportMerge(messageText(kChangedByBoth, name, LangStr(what)));
+  const Changed place = changeOf(kPlace), footprint = changeOf(kFootprint);
   const bool isElsewhere = !isSamePlace({record.x, record.y}, {board.x, board.y}) ||
                            record.rotation != board.rotation ||
                            isOnBottom != ((board.flags & kCompBottom) != 0);
-  if (place.isOnlyOnBoard())
+  if (place.isOnlyOnBoard() || (footprint.isOnlyOnBoard() && !place.inFile))
     stayInPlace_.emplace(id, board);
-  else if (isElsewhere)
-    reportMerge(messageText(place.onBoard ? kMovedByBoth : kMoved, name));
-  if (value.isOnlyOnBoard())
-    record.value = board.value;
-  else if (record.value != board.value)
-    reportMerge(
-        messageText(value.onBoard ? kValuesOfBoth : kOtherValue, name, NameStr(record.value)));
+  else if (isElsewhere && !place.onBoard)
+    reportMerge(messageText(kMoved, name));
+  if (record.value != board.value && !changeOf(kValue).onBoard)
+    reportMerge(messageText(kOtherValue, name, NameStr(record.value)));
+  if (!footprint.isOnlyOnBoard()) reportOtherFootprint(record, board);
+  const bool staysDrawn = changeOf(kPartDrawing).isOnlyOnBoard() && !footprint.inFile;
+  if (staysDrawn || footprint.isOnlyOnBoard())
+    stayDrawn_.emplace_back(id, footprint.isOnlyOnBoard());
+  drawings_.deleteOf(-id);
 }
 
 void PartMerge::reportNew(const std::string& name) const {
@@ -146,16 +153,26 @@ void PartMerge::reportNew(const std::string& name) const {
 }
 
 /// Loading gives a part the value and height of its fields, and the board's are out of date.
-void PartMerge::updateFields(int id, int value) const {
-  for (const char* const property : {kValue, kHeight}) {
-    DbAttr field;
-    if (!AttrGet(kAttrPartField, kKindComponent, id, SymAttrInt(property), &field)) continue;
-    field.name = property == kValue
-                     ? value
-                     : merge_.scope.fieldOf(merge_.file->position(kKindComponent), property);
+void PartMerge::settleFields(int id, int value, const Changed& others) {
+  const int position = merge_.file->position(kKindComponent);
+  const int numberOfValue = SymAttrInt(kValueField), height = SymAttrInt(kHeightField);
+  for (DbAttr& field : attributesOf(kAttrPartField, kKindComponent, id)) {
+    if (field.minorId == numberOfValue)
+      field.name = value;
+    else if (merge_.scope.isCopy() && others.inFile && !others.isAlike)
+      field.name = 0;  // those of the file come
+    else if (!merge_.scope.isCopy() && field.minorId == height)
+      field.name = merge_.scope.fieldOf(position, kHeightField);
     if (field.name == 0) field.value = 0;
     AttrPut(&field);
   }
+  if (!others.inFile || others.isAlike) keepFields_.insert(position);
+}
+
+bool PartMerge::takesField(int position, int number) const {
+  const bool isNew = merge_.known.parts[position].id == 0;
+  return merge_.scope.isCopy() &&
+         (isNew || (!keepFields_.contains(position) && number != SymAttrInt(kValueField)));
 }
 
 void PartMerge::putFirstNames() const {
@@ -209,12 +226,23 @@ void PartMerge::joinClusters() {
   std::set<int> shared;  // by head
   for (int id = 1; id <= activeDb->header.componentCount; id++)
     if (!cameFromFile_.contains(id)) shared.insert(CompGetPtr(id)->cluster);
-  for (const auto& [id, fileHead, formerHead] : clusters_) {
-    const bool stays = formerHead != 0 && shared.contains(formerHead);
+  for (const auto& [id, fileHead, formerHead, stays] : clusters_) {
+    const bool isShared = formerHead != 0 && shared.contains(formerHead);
     DbComp record = *CompGetPtr(id);
-    record.cluster = int16_t(stays ? formerHead : merge_.components[fileHead]);
+    record.cluster = int16_t(stays || isShared ? formerHead : merge_.components[fileHead]);
     CompPut(id, &record);
   }
+}
+
+std::set<Pin> PartMerge::pinsOfBoard() const {
+  std::set<Pin> pins;
+  for (const auto& [id, isOnBottom] : cameFromFile_) {
+    const DbComp& part = *CompGetPtr(id);
+    if (isFreeVia(part) || merge_.origins.isNewPart(id)) continue;
+    for (int pad = 1; pad <= padCountOf(part); ++pad)
+      if (merge_.changeOf(part.uid, kNetOfPin + pad).isOnlyOnBoard()) pins.insert({id, pad});
+  }
+  return pins;
 }
 
 void PartMerge::finish() {
@@ -225,6 +253,7 @@ void PartMerge::finish() {
   }
   for (const auto& [id, placed] : stayInPlace_) putBack(id, placed);
   for (const PartNames& names : formerNames_) names.restore();
+  for (const DrawingOfPart& drawing : stayDrawn_) drawing.restore(drawings_);
 }
 
 /// The part is where the file has it.

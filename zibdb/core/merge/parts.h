@@ -3,6 +3,7 @@
 
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -22,6 +23,10 @@ class PartMerge {
   /// Once all records are merged: gives parts what they own.
   void finish();
 
+  /// Those that only the board has given other nets.
+  std::set<Pin> pinsOfBoard() const;
+  /// Whether the part at that position of the file brings that property of the schematic.
+  bool takesField(int position, int number) const;
   /// What the file's id of a component is here; 0 none.
   int32_t uidOf(int32_t uidInFile) const;
 
@@ -29,9 +34,9 @@ class PartMerge {
   int componentToUpdate(DbComp& record);
   void reportNew(const std::string& name) const;
   int viaToUpdate(const DbComp& record);
-  void settlePlaceAndValue(int id, DbComp& record, bool isOnBottom);
+  void settle(int id, DbComp& record, bool isOnBottom);
   void putBack(int id, const DbComp& placed) const;
-  void updateFields(int id, int value) const;
+  void settleFields(int id, int value, const Changed& others);
 
   Merging& merge_;
   const FootprintMerge& footprintsOfFile_;
@@ -39,9 +44,12 @@ class PartMerge {
   std::map<int, DbComp> stayInPlace_;  ///< that only the board has moved, as they are there
   std::map<int, bool> cameFromFile_;   ///< and whether it is on the bottom there
   std::vector<PartNames> formerNames_;
+  std::vector<DrawingOfPart> stayDrawn_;  ///< as only the board has them
+  std::set<int> keepFields_;              ///< positions in the file
   std::map<int32_t, int32_t> uids_;  ///< by those of the file
   struct Cluster {
     int component, fileHead, formerHead;
+    bool stays;
   };
   std::vector<Cluster> clusters_;
   std::optional<Places> formerVias_;  ///< free ones

@@ -67,11 +67,8 @@ void SidesOfNets::readPins() {
 }
 
 /// Whether that side has changed it since the two have parted. What is new has changed.
-bool SidesOfNets::isOwn(int component, Side side, int32_t Noted::*save) const {
-  const int32_t uid = CompGetPtr(component)->uid;
-  const auto inFile = merge_.uidsInFile.find(uid);
-  const Changed change =
-      merge_.scope.changeOf(uid, inFile != merge_.uidsInFile.end() ? inFile->second : uid, save);
+bool SidesOfNets::isOwn(int component, Side side, Aspect aspect) const {
+  const Changed change = merge_.changeOf(CompGetPtr(component)->uid, aspect);
   return side == kBoard ? change.onBoard : change.inFile;
 }
 
@@ -79,12 +76,12 @@ void SidesOfNets::readParts() {
   for (int id = 1; id <= boardHeader().componentCount; ++id) {
     const bool isNew = merge_.origins.isNewPart(id);
     if (isFreeVia(id) || (!isNew && merge_.origins.isOfFile(id))) continue;
-    lacksParts_[isNew ? kBoard : kFile] |= !isOwn(id, isNew ? kFile : kBoard, &Noted::nameSave);
+    lacksParts_[isNew ? kBoard : kFile] |= !isOwn(id, isNew ? kFile : kBoard, kNameOfPart);
   }
 }
 
 bool SidesOfNets::hasDeleted(Side side, int via) const {
-  return areOfCopy() && !lacksParts_[side] && !isOwn(via, otherThan(side), &Noted::placeSave);
+  return areOfCopy() && !lacksParts_[side] && !isOwn(via, otherThan(side), kPlace);
 }
 
 void SidesOfNets::dropDeletedVias(int net, Side side) {
@@ -107,15 +104,16 @@ void SidesOfNets::readChanges() {
   for (auto& [id, net] : nets) {
     const int32_t uid = NetGetPtr(id)->uid;
     const auto uidInFile = merge_.uidsInFile.find(uid);
-    const Noted* const here = board.find(uid);
+    const Noted* const here = board.find(uid, kTracks);
     const Noted* const there =
-        uidInFile != merge_.uidsInFile.end() ? file.find(uidInFile->second) : nullptr;
+        uidInFile != merge_.uidsInFile.end() ? file.find(uidInFile->second, kTracks) : nullptr;
     const bool isCopy = merge_.scope.isCopy();
-    net.isAlike = isCopy && here && there && here->copper == there->copper &&
+    const Changed locks = merge_.changeOf(uid, kTrackLocks);
+    net.isAlike = isCopy && locks.isAlike && here && there && here->number == there->number &&
                   net.sides[kBoard].vias == net.sides[kFile].vias;
-    net.sides[kBoard].hasChanged = isCopy && here && !file.knows(here->copperSave);
+    net.sides[kBoard].hasChanged = isCopy && ((here && !file.knows(here->save)) || locks.onBoard);
     net.sides[kFile].hasChanged =
-        isCopy ? there && !board.knows(there->copperSave) : net.sides[kFile].hasTracks;
+        isCopy ? (there && !board.knows(there->save)) || locks.inFile : net.sides[kFile].hasTracks;
   }
 }
 
@@ -161,7 +159,10 @@ void SidesOfNets::compare(int net, NetSides& sides) {
       own.isNew |= !copper[otherThan(side)].hasVia(placed.at, placed.padstack);
     }
   }
-  sides.isAlike = hasSamePins && !sides.sides[kBoard].isNew && !sides.sides[kFile].isNew;
+  const Changed locks = merge_.changeOf(NetGetPtr(net)->uid, kTrackLocks);
+  const bool bringsLocks = areOfCopy() && locks.inFile && !locks.isAlike;
+  sides.isAlike = hasSamePins && !sides.sides[kBoard].isNew && !sides.sides[kFile].isNew &&
+                  (!bringsLocks || sides.sides[kBoard].hasChanged);
 }
 
 bool SidesOfNets::read(int connection, DbConn& route) const {

@@ -65,7 +65,7 @@ class SidesOfNets {
   std::vector<int> stitches(int net, Side side) const;
 
  private:
-  bool isOwn(int component, Side side, int32_t Noted::*save) const;
+  bool isOwn(int component, Side side, Aspect aspect) const;
   void readPins();
   void readParts();
   void readChanges();

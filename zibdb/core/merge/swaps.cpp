@@ -29,21 +29,26 @@ std::vector<Half> halvesOf(const Merging& merge) {
 
 }  // namespace
 
-std::set<Pin> settleSwaps(const Merging& merge) {
+std::set<Pin> settleSwaps(const Merging& merge, std::set<Pin> pins) {
   const std::vector<Half> halves = halvesOf(merge);
-  if (halves.empty()) return {};
+  if (halves.empty()) return pins;
   std::set<Pin> shown;
   for (size_t i = 1; i < merge.scope.parts().size(); ++i)
     for (const auto& [pin, net] : merge.scope.parts()[i].nets)
       shown.insert({merge.components[int(i)], pin});
   const bool isPart = merge.origins.lacksParts();
+  const auto isNews = [&](Pin pin) {
+    return pin.component != 0 &&
+           merge.changeOf(CompGetPtr(pin.component)->uid, kNetOfPin + pin.pad).inFile;
+  };
 
   JoinedPins swapped;
   for (const Half& half : halves) swapped.join(half.pin, half.first);
   std::map<int, int> toldHere;  // of swaps, more often than in the file
-  std::set<int> staying;
+  std::set<int> staying, news;
   for (const Half& half : halves) {
     const int swap = swapped.groupOf(half.pin);
+    if (isNews(half.pin) || isNews(half.first)) news.insert(swap);
     for (const Pin pin : {half.pin, half.first})
       if (!merge.origins.isOfFile(pin.component) || (isPart && !shown.contains(pin)))
         staying.insert(swap);
@@ -53,14 +58,15 @@ std::set<Pin> settleSwaps(const Merging& merge) {
   for (const auto& [swap, times] : toldHere)
     if (times > 0) staying.insert(swap);
 
-  std::set<Pin> pins;
-  for (const Half& half : halves)
-    if (staying.contains(swapped.groupOf(half.pin)))
-      pins.insert({half.pin, half.first});
-    else
-      half.isOfFile ? void(AttrPut(&half.attribute)) : removeAttribute(half.attribute);
-  for (const Pin pin : pins)
-    if (merge.origins.isOfFile(pin.component))
-      reportMerge(messageText(texts::merged_swaps::kStays, nameOfPad(pin)));
+  for (const Half& half : halves) {
+    const int swap = swapped.groupOf(half.pin);
+    const bool stays = staying.contains(swap) || !news.contains(swap);
+    for (const Pin pin : {half.pin, half.first}) {
+      const bool isNew = stays ? pins.insert(pin).second : pins.erase(pin) != 0;
+      if (stays && isNew && isNews(pin) && merge.origins.isOfFile(pin.component))
+        reportMerge(messageText(texts::merged_swaps::kStays, nameOfPad(pin)));
+    }
+    if (!stays) half.isOfFile ? void(AttrPut(&half.attribute)) : removeAttribute(half.attribute);
+  }
   return pins;
 }

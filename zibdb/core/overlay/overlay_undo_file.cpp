@@ -83,7 +83,7 @@ bool loadBoard(const std::string& path) {
   std::swap(loaded.colorRules->standIns, before.colorRules->standIns);
   // Copies may have what is taken back now.
   std::swap(loaded.saves, before.saves);
-  loaded.saves.isRounded |= loaded.header.baseUnitInches != before.header.baseUnitInches;
+  loaded.saves.isConverted |= loaded.header.baseUnitInches != before.header.baseUnitInches;
   keepView(before.header, loaded.header);
   SetActiveDatabase(before.id);
   DeleteActiveDatabase();

@@ -204,37 +204,6 @@ void rewrite(const char* path, Change change) {
   DbFileClose('r'), DbFileClose('w');
 }
 
-/// How former versions wrote what is noted of each part and net.
-struct HistoryForm {
-  const char* writer;
-  int16_t tag;
-  size_t item;
-  bool hasPlaces = true;  ///< and values
-
-  void apply(int kind, char* record) const {
-    constexpr int16_t kTag = 0x4853;
-    constexpr size_t kItem = 64, kName = 4, kCopper = 12, kValue = 28, kTurn = 44, kLocks = 52;
-    auto& list = *reinterpret_cast<DbUnknown*>(record);
-    if (kind != kKindUnknown || list.tag != kTag) return;
-    list.tag = tag;
-    if (list.key != 1) return;
-    char* end = record + sizeof list;
-    for (char* noted = end; noted < record + list.length; noted += kItem) {
-      const auto field = [&](size_t at) -> int32_t& {
-        return *reinterpret_cast<int32_t*>(noted + at);
-      };
-      if (item < kItem && field(kName) == 0) continue;             // a layer
-      if (item < kItem && field(kCopper) != 0) field(kValue) = 0;  // a net's rules
-      if (item < kItem) field(kTurn) |= field(kLocks);
-      std::memmove(end, noted, item), end += item;
-    }
-    list.length = uint16_t(end - record);
-  }
-};
-constexpr HistoryForm kForms[] = {{"this version", 0x4853, 64},
-                                  {"the one without rules", 0x4852, 52},
-                                  {"the one without places", 0x4851, 28, false}};
-
 }  // namespace
 
 /// X1 is changed here, U2 there, and U1 by both.
@@ -245,12 +214,12 @@ TEST_F(ChangedCopy, LeavesPartsAsOnlyOneHasChangedThem) {
     const char* told;
   } cases[] = {
       {"moved", [](const char* part, int by) { changePart(part, [&](DbComp& p) { p.x += by; }); },
-       "U1 was moved on both sides"},
+       "U1 was changed on both sides, and now has the place of the file"},
       {"turned",
        [](const char* part, int by) {
          changePart(part, [&](DbComp& p) { p.rotation = int16_t(by); });
        },
-       "U1 was moved on both sides"},
+       "U1 was changed on both sides, and now has the place of the file"},
       {"put below", [](const char* part, int) { MirrorComp(CompFind(part), 0); }, ""},
       {"locked",
        [](const char* part, int) { changePart(part, [](DbComp& p) { p.flags |= kCompLocked; }); },
@@ -259,34 +228,32 @@ TEST_F(ChangedCopy, LeavesPartsAsOnlyOneHasChangedThem) {
        [](const char* part, int by) {
          changePart(part, [&](DbComp& p) { p.value = NameCreate(std::to_string(by).c_str()); });
        },
-       "U1 got a value on both sides"},
+       "U1 was changed on both sides, and now has the value of the file"},
   };
   constexpr int kQuarter = kFullTurn / 4;
-  for (const auto& [what, change, told] : cases)
-    for (const HistoryForm& form : kForms) {
-      SCOPED_TRACE(std::string(what) + ", by " + form.writer);
-      SetUp();
-      makeCopy([&, &change = change] { change("U2", kQuarter), change("U1", kQuarter); });
-      rewrite(kCopy, [&](int kind, char* record) { form.apply(kind, record); });
-      openBoard(kCopy);
-      const std::string u1 = placeAndValueOf("U1"), u2 = placeAndValueOf("U2"),
-                        x1 = placeAndValueOf("X1");
-      openBoard(kBoard), change("X1", kQuarter), change("U1", 2 * kQuarter);
-      const std::string onBoard = placeAndValueOf("X1");
-      ASSERT_NE(onBoard, x1);
-      for (int time = 1; time <= 2; ++time) {
-        const std::string report = merge();
-        EXPECT_EQ(placeAndValueOf("U1"), u1);
-        EXPECT_EQ(placeAndValueOf("U2"), u2);
-        EXPECT_EQ(placeAndValueOf("X1"), form.hasPlaces ? onBoard : x1);
-        EXPECT_NE(report.find(time == 1 && form.hasPlaces ? told : ""), report.npos) << report;
-      }
-      ASSERT_EQ(DbSave("merged.ZIB", 0), 1);
-      openBoard(kCopy);
-      ASSERT_EQ(DbLoadExtended("merged.ZIB", 4), 1);
-      EXPECT_EQ(placeAndValueOf("X1"), form.hasPlaces ? onBoard : x1) << "in the copy";
-      EXPECT_EQ(placeAndValueOf("U1"), u1) << "in the copy";
+  for (const auto& [what, change, told] : cases) {
+    SCOPED_TRACE(what);
+    SetUp();
+    makeCopy([&, &change = change] { change("U2", kQuarter), change("U1", kQuarter); });
+    openBoard(kCopy);
+    const std::string u1 = placeAndValueOf("U1"), u2 = placeAndValueOf("U2"),
+                      x1 = placeAndValueOf("X1");
+    openBoard(kBoard), change("X1", kQuarter), change("U1", 2 * kQuarter);
+    const std::string onBoard = placeAndValueOf("X1");
+    ASSERT_NE(onBoard, x1);
+    for (int time = 1; time <= 2; ++time) {
+      const std::string report = merge();
+      EXPECT_EQ(placeAndValueOf("U1"), u1);
+      EXPECT_EQ(placeAndValueOf("U2"), u2);
+      EXPECT_EQ(placeAndValueOf("X1"), onBoard);
+      EXPECT_NE(report.find(time == 1 ? told : ""), report.npos) << report;
     }
+    ASSERT_EQ(DbSave("merged.ZIB", 0), 1);
+    openBoard(kCopy);
+    ASSERT_EQ(DbLoadExtended("merged.ZIB", 4), 1);
+    EXPECT_EQ(placeAndValueOf("X1"), onBoard) << "in the copy";
+    EXPECT_EQ(placeAndValueOf("U1"), u1) << "in the copy";
+  }
 }
 
 /// Another datum and a lock are no places.
@@ -361,23 +328,14 @@ std::vector<int> rulesOf(const char* name, int layer) {
 
 TEST_F(ChangedCopy, LeavesRulesAsOnlyOneHasSetThem) {
   const std::vector<int> ofBoard(4, 1500), ofCopy(4, 1200);
-  for (const HistoryForm& form : kForms) {
-    SCOPED_TRACE(form.writer);
-    const bool hasRules = &form == kForms;
-    SetUp();
-    makeCopy([] { setRules("VCC", 2, 1200); });
-    openBoard(kBoard), setRules("GND", 1, 1500);
-    ASSERT_EQ(DbSave(kBoard, 0), 1);
-    for (const char* const path : {kBoard, kCopy})
-      rewrite(path, [&](int kind, char* record) { form.apply(kind, record); });
-    openBoard(kBoard);
-    for (int time = 1; time <= 2; ++time) {
-      const std::string report = merge();
-      EXPECT_EQ(rulesOf("VCC", 2), ofCopy);
-      EXPECT_EQ(rulesOf("GND", 1) == ofBoard, hasRules) << "older files do not tell";
-      const int others = hasRules ? 2 : 4;
-      EXPECT_EQ(rulesOfLastMerge(), time == 1 ? others : 0) << report;
-    }
+  makeCopy([] { setRules("VCC", 2, 1200); });
+  openBoard(kBoard), setRules("GND", 1, 1500);
+  ASSERT_EQ(DbSave(kBoard, 0), 1);
+  for (int time = 1; time <= 2; ++time) {
+    const std::string report = merge();
+    EXPECT_EQ(rulesOf("VCC", 2), ofCopy);
+    EXPECT_EQ(rulesOf("GND", 1), ofBoard);
+    EXPECT_EQ(rulesOfLastMerge(), time == 1 ? 2 : 0) << report;
   }
 }
 
@@ -754,49 +712,6 @@ TEST_F(ChangedCopy, HasTheFreeViasThatNobodyHasDeleted) {
   }
 }
 
-/// A former version noted free vias with the tracks of their net.
-TEST_F(ChangedCopy, OfAFormerVersionBringsItsTracksToAStitchedNet) {
-  const HistoryForm& former = kForms[1];
-  const auto writeAsFormer = [&](int kind, char* record) {
-    former.apply(kind, record);
-    const auto& list = *reinterpret_cast<DbUnknown*>(record);
-    if (kind != kKindUnknown || list.tag != former.tag || list.key != 1) return;
-    constexpr size_t kCopper = 12;
-    for (size_t at = sizeof list + kCopper; at < list.length; at += former.item)
-      if (auto& copper = *reinterpret_cast<int32_t*>(record + at); copper != 0) copper ^= 2;
-  };
-  makeCopy(gndBelow);
-  for (const char* const file : {kBoard, kCopy}) rewrite(file, writeAsFormer);
-  openBoard(kBoard), repairOpenedBoard(), stitch({60000, 10000});
-  const std::string report = merge();
-  EXPECT_EQ(copperOf(NetFind("GND")).tracks.size(), 3u) << report;
-}
-
-/// That version keeps what is noted here, and adds all as its own news.
-TEST_F(ChangedCopy, GoneOnWithInAFormerVersionBringsOnlyWhatHasChanged) {
-  const auto move = [](const char* part) {
-    changePart(part, [](DbComp& p) { p.x += 6000, p.value = NameCreate("10k"); });
-  };
-  std::vector<std::string> notedHere;
-  rewrite(kBoard, [&](int kind, char* record) {
-    if (kind == kKindUnknown)
-      notedHere.emplace_back(record, reinterpret_cast<DbUnknown*>(record)->length);
-  });
-  makeCopy([&] { activeDb->saves = {}, move("U2"); });
-  const std::string ofCopy = placeAndValueOf("U2");
-  rewrite(kCopy, [&](int kind, char* record) {
-    if (kind != kKindUnknown) return;
-    for (std::string& noted : std::exchange(notedHere, {}))
-      ASSERT_EQ(DbWrite(kind, noted.data()), 1);
-    kForms[1].apply(kind, record);
-  });
-  openBoard(kBoard), move("U1");
-  const std::string ofBoard = placeAndValueOf("U1");
-  const std::string report = merge();
-  EXPECT_EQ(placeAndValueOf("U1"), ofBoard) << report;
-  EXPECT_EQ(placeAndValueOf("U2"), ofCopy) << report;
-}
-
 TEST_F(ChangedCopy, LeavesAFreeViaOfTheKindAndWithTheLockThatOnlyOneHasGivenIt) {
   int via = 0;
   openBoard(kBoard), definePadstack(2, 700), via = putFreeVia({50000, 10000});
@@ -830,7 +745,7 @@ TEST_F(ChangedCopy, TakesRoundedRulesForTheSame) {
   EXPECT_EQ(rulesOf("VCC", 2), std::vector<int>(4, 1500)) << report;
 }
 
-/// GND goes round below in an arc, and SDA where that leaves room. In the copy GND goes straight.
+/// GND goes round below in an arc, and SDA here where that leaves room. In the copy GND goes straight.
 TEST_F(ChangedCopy, LeadsNoTracksThroughEachOtherWhereAnArcWas) {
   openBoard(kBoard), unroute("GND");
   route(kU1Gnd, {{150000, 100000}}, kU2Gnd, "GND");
@@ -843,7 +758,8 @@ TEST_F(ChangedCopy, LeadsNoTracksThroughEachOtherWhereAnArcWas) {
   makeCopy([] { unroute("GND"), route(kU1Gnd, {}, kU2Gnd, "GND"); });
   openBoard(kBoard), route({kU1, 2}, {{150000, 80000}}, {kU2, 2}, "SDA");
   merge();
-  EXPECT_TRUE(copperOf(NetFind("GND")).tracks.empty() || copperOf(NetFind("SDA")).tracks.empty());
+  EXPECT_FALSE(copperOf(NetFind("SDA")).tracks.empty());
+  EXPECT_TRUE(isArc(ConnGetPtr(connectionsOf(NetFind("GND"))[0])->corner[1]));
 }
 
 /// X1 is moved here onto the way that SDA has in the copy, and its track goes over the rest of that
@@ -937,20 +853,20 @@ TEST_F(ChangedCopy, TellsWhatItChangesOnTheWholeBoard) {
     const int ofX1 = SymFind("X1");
     SymGet(ofX1, moved.get());
     moved->pad[2].x += 1000, SymPut(ofX1, moved.get());
+    const int other = SymCreate();
+    const ScratchSym footprint;
+    SymGet(SymFind("U2"), footprint.get());
+    footprint->name = NameCreate("OTHER"), footprint->uid = 0;
+    SymPut(other, footprint.get());
+    changePart("U2", [&](DbComp& part) { part.footprint = int16_t(other); });
+    completeParts();
   });
   openBoard(kBoard), ThruCreate(), name(1, "VIA", 600), name(2, "PAD", 600);
-  const int other = SymCreate();
-  const ScratchSym footprint;
-  SymGet(SymFind("U2"), footprint.get());
-  footprint->name = NameCreate("OTHER"), footprint->uid = 0;
-  SymPut(other, footprint.get());
-  changePart("U2", [&](DbComp& part) { part.footprint = int16_t(other); });
-  completeParts();
   const std::string report = merge();
   for (const char* const line :
        {"has no vias \"SMALL\": those of the file are \"VIA\" here",
         "padstack \"PAD\" has the sizes", "footprint \"X1\" has the pads of the file",
-        "U2 now has the footprint U2 of the file"})
+        "U2 now has the footprint OTHER of the file"})
     EXPECT_NE(report.find(line), report.npos) << line << report;
 }
 

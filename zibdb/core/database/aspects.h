@@ -1,0 +1,52 @@
+// What two people may change apart from each other: of each thing on the board one or more aspects.
+//
+// Each has a number that tells whether it is the same, whatever ids, unit and datum a board has. So
+// names, nets and layers count by their texts and unique ids.
+//
+// A new aspect of parts is a row in partFields(): saves then note it, and merges keep it. Others are
+// noted in aspects.cpp, and the room of the merge that brings the thing asks whose it is.
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "zibdb/core/database/save_history.h"
+#include "zibdb/records.h"
+
+constexpr int kLockFlags = kCompLocked | kCompFixed;
+constexpr int kPlaceFlags = kCompNotPlaced | kCompBottom;
+
+enum Aspect : int32_t {
+  kNameOfPart,
+  kPlace,  ///< with the net of a free via
+  kValue,
+  kPartType,
+  kFootprint,  ///< or the padstack of a free via
+  kGroup,
+  kCluster,
+  kLocks,
+  kMarks,
+  kFields,      ///< that the schematic has given it, but for its value
+  kPartDrawing, ///< its own texts and shapes
+  kNameOfNet,
+  kTracks,  ///< with their vias, wherever they lie
+  kTrackLocks,
+  kNetRules,
+  kNetColor,
+  kSpacings,   ///< of a layer
+  kPlaneNets,  ///< the same
+  kBoardShape,      ///< of the board itself
+  kBoardText,       ///< the same
+  kNetOfPin,   ///< and on, by the number of the pad
+};
+
+struct PartField {
+  Aspect aspect;
+  int32_t (*look)(const DbComp& part);
+  void (*copy)(const DbComp& from, DbComp& to);
+};
+std::span<const PartField> partFields();
+
+/// All as it is now, by uid and aspect, but for numbers of 0 and without saves.
+std::vector<Noted> presentState();
