@@ -149,6 +149,17 @@ void followLayer(int id) {
   }
 }
 
+/// A person's own job goes with its layer, too: its film would be empty.
+void deleteJobsWithoutLayer() {
+  const NoChange onlyOutput;
+  for (int id = boardHeader().reportCount; id > 0; --id) {
+    DbReport job;
+    DbReportGet(id, &job);
+    const bool hadLayer = job.flags & kJobEnabled && job.color != 0;
+    if (hadLayer && !firstLayerRow(job) && !LevFind(NameStr(job.color))) DbReportDelete(id);
+  }
+}
+
 }  // namespace
 
 bool isMadeFrom(int layer) {
@@ -201,7 +212,8 @@ bool isShown(int layer) {
 void PPRowsReload() {
   if (!boardHeader().loaded) return;
   const bool hasNone = boardHeader().reportCount == 0;
-  if (!hasNone && (AltGetDepth() > 0 || !areAsMade(jobsOfBoard()))) return;
+  if (!hasNone && AltGetDepth() > 0) return;
+  if (!hasNone && !areAsMade(jobsOfBoard())) return deleteJobsWithoutLayer();
   const NoChange onlyOutput;
   for (int id = boardHeader().reportCount; id > 0; --id) followLayer(id);
   for (int layer = 1; layer <= boardHeader().layerCount; ++layer)

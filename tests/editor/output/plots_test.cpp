@@ -710,6 +710,17 @@ TEST_F(Plots, TheDefaultJobsFollowTheLayersInUse) {
   EXPECT_EQ(header().reportCount, jobs - 1) << "one that a person has deleted came back";
 }
 
+TEST_F(Plots, AJobThatAPersonHasChangedGoesWithItsLayer) {
+  open("demo.ZIB");
+  person::choose(cmd::kPostProcessSettings), selectRows({{1}}, -1);
+  script::dialog("set 45013 first.gbr, click 31340"), person::choose(cmd::kProperties);
+  ASSERT_EQ(cellText(0, 0), "first.gbr");
+  person::choose(kLayerSheet), selectRows({{LevFind("TOP")}}, -1), person::choose(cmd::kDelete);
+  send(cmd::kRunPostProcess);
+  EXPECT_FALSE(fs::exists("first.gbr")) << "it would be empty";
+  EXPECT_TRUE(fs::exists("b-BOTTOM.GBR"));
+}
+
 TEST_F(Plots, AFileIsNamedAfterItsDeviceUnlessItHasANameOfItsOwn) {
   open("demo.ZIB");
   send(cmd::kPostProcessSettings);
