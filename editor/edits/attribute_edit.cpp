@@ -3,6 +3,7 @@
 #include "editor/edits/refusal.h"
 #include "messages/edits.h"
 #include "zibdb.h"
+#include "zibdb/attributes.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/latest.h"
 
@@ -24,6 +25,13 @@ const DbAttr& attributeAt(int entry) {
 }
 
 }  // namespace
+
+std::vector<int> padsWithout(int pad) {
+  std::vector<int> newPads(kMaxPads + 1);
+  for (int old = 1, next = 1; old <= kMaxPads; ++old)
+    if (old != pad) newPads[old] = next++;
+  return newPads;
+}
 
 AttributeEdit::AttributeEdit() : nextId_(newRecordId(kKindAttribute)) {
   for (const AltView& entry : editEntries(kKindAttribute))
@@ -86,6 +94,34 @@ void AttributeEdit::keepFormerName(int kind, int id, int name, int uid, int pad)
     former.word = uid;
   }
   put(former);  // also when it was there: storing it marks the back annotation as due
+}
+
+std::vector<DbAttr> AttributeEdit::pinNotes(int kind) const {
+  std::vector<DbAttr> notes = attributesOf(0, kind, 0);
+  std::erase_if(notes, [&](const DbAttr& a) { return entries_.contains(identity(a)); });
+  for (const auto& [key, entry] : entries_)
+    if (!(AltLoadPtr(entry)->view.flags & kAltDeleted)) notes.push_back(attributeAt(entry));
+  std::erase_if(notes, [&](const DbAttr& a) {
+    const bool isOfPin = a.minorKind == kPinOfComponent || a.key == kAttrTestPin;
+    return !isOfPin || a.majorKind != kind || (a.name == 0 && a.value == 0);
+  });
+  return notes;
+}
+
+void AttributeEdit::renumberPins(int kind, int id, const std::vector<int>& newPads) {
+  const int uid = kind == kKindComponent ? latestComp(id).uid : 0;
+  const auto follow = [&](int pad) { return pad < std::ssize(newPads) ? newPads[pad] : pad; };
+  std::vector<DbAttr> moved;
+  for (DbAttr note : pinNotes(kind)) {
+    const DbAttr before = note;
+    if (note.majorId == id) note.minorId = int16_t(follow(note.minorId));
+    const bool tellsFirstPin = note.key != kAttrTestPin && uid != 0 && note.word == uid;
+    if (tellsFirstPin) note.value = follow(note.value);
+    if (note.minorId == before.minorId && note.value == before.value) continue;
+    remove(before);
+    if (note.minorId != 0) moved.push_back(note);
+  }
+  for (const DbAttr& note : moved) put(note);
 }
 
 }  // namespace edits

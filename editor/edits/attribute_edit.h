@@ -9,6 +9,9 @@
 
 namespace edits {
 
+/// By old number the new one of each pad when `pad` goes, which has 0.
+std::vector<int> padsWithout(int pad);
+
 /// For one operation, in one level: while it lives, attributes enter the edit through it only.
 class AttributeEdit {
  public:
@@ -26,8 +29,13 @@ class AttributeEdit {
   void putSchematicField(int component, int number, int text);
   /// Keeps the first name that an object had, for back annotation. `pad`: of that pin.
   void keepFormerName(int kind, int id, int name, int uid, int pad = 0);
+  /// What is noted of a component's or footprint's pins follows them in its list; `newPads` has 0
+  /// for those that go.
+  void renumberPins(int kind, int id, const std::vector<int>& newPads);
 
  private:
+  std::vector<DbAttr> pinNotes(int kind) const;
+
   std::unordered_map<uint64_t, int> entries_;
   int nextId_;
 };

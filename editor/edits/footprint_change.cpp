@@ -44,8 +44,8 @@ int symPinFind(const DbSym& footprint, int pinName, int oldPad) {
   return 0;
 }
 
-bool keepsPackage(const DbComp& record, int footprint) {
-  if (record.package == 0 || record.footprint == 0) return true;
+bool keepsOrder(const DbComp& record, int footprint) {
+  if (record.footprint == 0) return true;
   const ScratchSym from, to;
   AltGet(kKindFootprint, record.footprint, from.get());
   AltGet(kKindFootprint, footprint, to.get());
@@ -103,12 +103,13 @@ std::vector<int> FootprintChange::connPinsFit(const DbComp& record, int componen
   AltGet(kKindFootprint, footprint, to.get());
   const bool hasOnePin = (from->flags | to->flags) & kFootprintFreeViaOrTestPoint;
   std::vector<int> newPads(from->padCount + 1);
+  for (int pad = 1; pad <= from->padCount; ++pad)
+    newPads[pad] = hasOnePin ? to->padCount > 0 : symPinFind(*to, from->pad[pad].pinName, pad);
   for (const int id : connections.at(component)) {
     for (const Pin end : {fromPin(connections.get(id)), toPin(connections.get(id))}) {
       if (end.component != component || end.pad < 1 || end.pad > from->padCount) continue;
-      const int pinName = from->pad[end.pad].pinName;
-      newPads[end.pad] = hasOnePin ? to->padCount > 0 : symPinFind(*to, pinName, end.pad);
-      if (newPads[end.pad] == 0) refuse(field_, kPinMissing, NameStr(to->name), NameStr(pinName));
+      if (newPads[end.pad] == 0)
+        refuse(field_, kPinMissing, NameStr(to->name), NameStr(from->pad[end.pad].pinName));
     }
   }
   return newPads;
@@ -138,7 +139,8 @@ void FootprintChange::symPinsFit(const DbComp& record, int component, int footpr
     confirm(field_, LangStr(kMorePads));
   if (to.padCount < from.padCount && !std::exchange(askedAboutFewer_, true))
     confirm(field_, LangStr(kFewerPads));
-  if (!keepsPackage(record, footprint) && !std::exchange(askedAboutOrder_, true))
+  if (record.package != 0 && !keepsOrder(record, footprint) &&
+      !std::exchange(askedAboutOrder_, true))
     confirm(field_, LangStr(kOtherOrder));
 }
 
@@ -176,7 +178,10 @@ void FootprintChange::listAsAlternative(int component, int name) {
 
 void FootprintChange::UcCompSymChange(DbComp& record, int component, int footprint) {
   const std::vector<int> newPads = connPinsFit(record, component, footprint);
-  if (!keepsPackage(record, footprint)) record.package = 0;
+  if (!keepsOrder(record, footprint)) {
+    record.package = 0;
+    attributes.renumberPins(kKindComponent, component, newPads);
+  }
   if (!frViaConvert(record, component, footprint)) giveCopy(record, component, footprint);
   connPinsRenumber(component, newPads);
   changed_.insert(component);

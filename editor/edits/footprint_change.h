@@ -53,7 +53,7 @@ class FootprintChange {
   OwnedDrawing drawing;
 
  private:
-  /// By old pad the new one, for pads with connections. Refuses when one is missing.
+  /// By old pad the new one, 0 for none. Refuses when one with connections is missing.
   std::vector<int> connPinsFit(const DbComp& record, int component, int footprint) const;
   void connPinsRenumber(int component, const std::vector<int>& newPads);
   void giveCopy(DbComp& record, int component, int footprint);

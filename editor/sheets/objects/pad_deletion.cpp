@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <set>
 
+#include "editor/edits/attribute_edit.h"
 #include "editor/edits/component_edits.h"
 #include "editor/edits/footprint_change.h"
 #include "editor/sheets/objects/objects.h"
 #include "editor/sheets/words.h"
 #include "zibdb.h"
-#include "zibdb/attributes.h"
 #include "zibdb/drawn_copper.h"
 #include "zibdb/scratch.h"
 
@@ -52,36 +52,18 @@ void renumberObstacles(int owner, int pad) {
   }
 }
 
-/// The pad's number is part of an attribute's key: each place takes what the next one had.
-void renumberAttributes(int kind, int owner, int pad) {
-  std::vector<DbAttr> before = attributesOf(0, kind, owner);
-  std::erase_if(before, [&](const DbAttr& one) {
-    return (one.minorKind != kPinOfComponent && one.key != kAttrTestPin) || one.minorId < pad;
-  });
-  const auto has = [&](const DbAttr& like, int number) {
-    return std::ranges::any_of(
-        before, [&](const DbAttr& one) { return one.key == like.key && one.minorId == number; });
-  };
-  int id = newRecordId(kKindAttribute);
-  for (DbAttr attribute : before) {
-    if (!has(attribute, attribute.minorId + 1))
-      putInEdit(kKindAttribute, id++, &attribute, kAltDeleted);
-    if (--attribute.minorId >= pad)
-      putInEdit(kKindAttribute, id++, &attribute,
-                has(attribute, attribute.minorId) ? 0 : kAltCreated);
-  }
-}
-
 }  // namespace
 
 void DeleteAltPin(int id, int pad) {
   const std::vector<int> users = usersOf(id);
   renumberConnections(users, pad);
   renumberObstacles(id, pad);
-  renumberAttributes(kKindFootprint, id, pad);
+  const std::vector<int> newPads = edits::padsWithout(pad);
+  edits::AttributeEdit attributes;
+  attributes.renumberPins(kKindFootprint, id, newPads);
   for (const int user : users) {
     renumberObstacles(-user, pad);
-    renumberAttributes(kKindComponent, user, pad);
+    attributes.renumberPins(kKindComponent, user, newPads);
   }
   const ScratchSym footprint;
   AltGet(kKindFootprint, id, footprint.get());

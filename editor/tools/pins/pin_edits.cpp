@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "editor/edits/attribute_edit.h"
 #include "editor/edits/component_edits.h"
 #include "editor/edits/edited_connections.h"
 #include "editor/edits/footprint_change.h"
@@ -82,10 +83,7 @@ void renumberAfter(int component, int pin, int pads) {
     }
   });
   if (pin < pads) edits::dropPackage(component);
-  for (int pad = pin; pad <= pads; ++pad) {
-    const bool nextIsSeed = pad < pads && isPourSeed({component, pad + 1});
-    if (isPourSeed({component, pad}) != nextIsSeed) putPourSeed({component, pad}, nextIsSeed);
-  }
+  edits::AttributeEdit().renumberPins(kKindComponent, component, edits::padsWithout(pin));
 }
 
 }  // namespace

@@ -2,6 +2,8 @@
 #include "editor/checks/checks.h"
 #include "editor/edits/component_edits.h"
 #include "editor/edits/net_membership.h"
+#include "editor/placer/parts/former_names.h"
+#include "editor/reports/report_tables.h"
 #include "messages/base.h"
 #include "messages/dialogs.h"
 #include "messages/edits.h"
@@ -153,6 +155,21 @@ TEST_F(Components, NetsFollowPinNamesToAnotherFootprintOnTheSameSide) {
   EXPECT_EQ(footprintOf("R2"), "C0603");
   EXPECT_EQ(pinsOf("L1"), (std::set<std::string>{"D2.1", "R2.2"}));
   EXPECT_TRUE(allEndOnTheirPads());
+}
+
+TEST_F(Components, WhatIsNotedOfPinsFollowsThemToAnotherFootprint) {
+  addVariant("TURNED", "C0603", {"2", "1"});
+  const int r2 = CompFind("R2"), c5 = CompFind("C5");  // their first pins are swapped
+  for (DbAttr first : {formerName(r2, 1), formerName(c5, 1)}) {
+    first.majorId = int16_t(first.name == CompGetPtr(r2)->name ? c5 : r2), first.minorId = 1;
+    AttrPut(&first);
+  }
+  const ReportRows before = renamings();
+  ASSERT_EQ(before.size(), 2u);
+  selectComponents({"R2", "C5"});
+  properties("set 57423 TURNED, " + kOk);
+  ASSERT_EQ(footprintOf("R2") + footprintOf("C5"), "TURNEDTURNED");
+  EXPECT_EQ(renamings(), before);
 }
 
 // It tells by their places in the footprint's list which pins may be swapped.
