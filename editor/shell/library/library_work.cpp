@@ -279,6 +279,7 @@ void openFootprint(int entry) {
   manager->footprint = name;
   chooseEdited();  // saving the former one has listed all anew
   showFootprint();
+  if (!manager->scratch.isWhole()) UMessage(messageText(kNotWhole, name).c_str());
 }
 
 void createFootprint() {

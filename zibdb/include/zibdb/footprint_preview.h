@@ -20,6 +20,8 @@ class FootprintPreview {
   /// False when the footprint cannot be had; what was shown before is gone then, too.
   bool loadFrom(const char* library, const char* footprint);
   bool copyFrom(int board, const char* footprint);
+  /// The library may have layers of its own: what it draws there is not here.
+  bool isWhole() const { return isWhole_; }
 
   void close();
   void draw(void* canvas) const;  ///< as large as it fits
@@ -28,6 +30,7 @@ class FootprintPreview {
   bool take(int source, const char* footprint);
 
   int database_ = 0;
+  bool isWhole_ = true;
 };
 
 // Of the active database.

@@ -23,6 +23,12 @@ void extend(BoardArea& area, int xMin, int yMin, int xMax, int yMax) {
   area.yMax = std::max(area.yMax, yMax);
 }
 
+int drawingsIn(int database) {
+  const DatabaseVisit visit;
+  SetActiveDatabase(database);
+  return boardHeader().obstacleCount + boardHeader().textCount;
+}
+
 /// Of the pads and of what else the colours show. The component lies as its footprint does.
 BoardArea extentsOf(const DbComp& component, ColorSet& colors) {
   BoardArea area{component.xMin, component.xMax, component.yMin, component.yMax};
@@ -107,6 +113,7 @@ bool FootprintPreview::loadTemplate(const char* name) {
 bool FootprintPreview::loadFrom(const char* library, const char* footprint) {
   const int source = DbLoadSymToNewDatabase(footprint, library);
   const bool taken = source && take(source, footprint);
+  isWhole_ = !taken || drawingsIn(database_) >= drawingsIn(source);
   if (source) deleteDatabase(source);
   if (!taken) close();
   return taken;

@@ -497,6 +497,25 @@ TEST_F(LibraryManager, WhatIsDrawnBelongsToTheFootprint) {
   }
 }
 
+TEST_F(LibraryManager, TellsOfDrawingOnLayersThatOnlyTheLibraryHas) {
+  {
+    Board parts("own.llb");
+    const int id = LevCreate();
+    DbLev layer = *LevGetPtr(id - 1);
+    layer.name = layer.nickname = layer.libraryName = NameCreate("COURTYARD");
+    LevPut(id, &layer);
+    parts.obstacle({{0, 0}, {600, 0}}, parts.footprint("PLAIN", {{0, 0}}), kObsComponentOutline, 1);
+    parts.obstacle({{0, 0}, {600, 0}}, parts.footprint("OWN", {{0, 0}}), kObsComponentOutline, id);
+    ASSERT_EQ(DbSave("own.llb", 0), 1);
+  }
+  bind(here("own.llb"));
+  open();
+  choose("PLAIN");
+  EXPECT_EQ(lastBox(), "");
+  choose("OWN");
+  EXPECT_NE(lastBox().find("'OWN' has drawing on layers"), std::string::npos);
+}
+
 TEST_F(LibraryManager, GridDoubledForChecksStaysTheBoardsOwn) {
   const int grid = header().routingGrid;
   toggleGridDoubling();
