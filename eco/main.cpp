@@ -103,11 +103,10 @@ void flagPartsOfBoard(const Netlist& netlist) {
   const Netlist board = readNetlist();
   const auto isKnown = [](const auto& part) { return part.second.uidInNetlist != 0; };
   const bool isFirst = std::ranges::none_of(board.parts, isKnown);
-  auto nets = netsByPart(board, board);
   for (const auto& [reference, part] : board.parts) {
     const auto other = netlist.parts.find(reference);
-    const bool isLeftOut = other != netlist.parts.end() ? isOneOfThemHole(part, other->second)
-                                                        : nets[reference].size() == 1;
+    const bool isLeftOut =
+        other != netlist.parts.end() ? isOneOfThemHole(part, other->second) : part.nets == 1;
     if (isFirst ? isLeftOut : part.uidInNetlist == 0) CompGetPtr(part.id)->flags |= kCompCopied;
   }
 }

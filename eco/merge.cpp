@@ -185,11 +185,10 @@ void Merge::tellOfPartsOfBoard(const NewNames& names) {
     if (nets.empty()) continue;
     staying.push_back(reference);
     const auto isTwin = [&](const std::string& other) {
-      const Part& taker = board_.parts.at(other);
       const auto renamed = names.find(other);
       if (renamed != names.end() && renamed->second == reference)
-        return !isOneOfThemHole(part, taker);
-      return hasFootprintOf(part, taker) && netsOfPart_[other] == nets;
+        return !isOneOfThemHole(part, netlist_.parts.at(other));
+      return hasFootprintOf(part, board_.parts.at(other)) && netsOfPart_[other] == nets;
     };
     const auto twin = std::ranges::find_if(brought, isTwin);
     if (twin == brought.end()) continue;

@@ -91,6 +91,9 @@ Netlist readNetlist() {
       if (isPart(connection.toComp))
         net.pins.insert(pinNameOf(connection.toComp, connection.toPin));
     }
+    std::set<std::string> reached;
+    for (const PinName& pin : net.pins) reached.insert(pin.part);
+    for (const std::string& part : reached) ++netlist.parts.at(part).nets;
   }
   return netlist;
 }
@@ -116,5 +119,5 @@ std::map<std::string, std::set<std::string>> netsByPart(const Netlist& netlist,
 }
 
 bool isOneOfThemHole(const Part& present, const Part& wanted) {
-  return std::min(present.pads, wanted.pads) == 1 && present.pads != wanted.pads;
+  return std::min(present.pads, wanted.pads) == 1 && std::max(present.nets, wanted.nets) > 1;
 }

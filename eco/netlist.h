@@ -29,7 +29,7 @@ struct Part {
   std::string partType, value;
   int footprint = 0;  ///< the original of its own copy
   std::string footprintName;
-  int pads = 0;
+  int pads = 0, nets = 0;
   std::set<std::string> alternates;  ///< footprints that the schematic allows, too
   int package = 0;
   bool isMadeOnBoard = false;         ///< no netlist has had it yet
@@ -56,7 +56,7 @@ std::map<PinName, std::string> netsByPin(const Netlist& netlist);
 /// Of each part that is on any, those that the other design knows, too.
 std::map<std::string, std::set<std::string>> netsByPart(const Netlist& netlist,
                                                         const Netlist& other);
-/// A hole and a connector are two things, whatever they are called.
+/// A hole, which lies on one net, and a connector are two things, whatever they are called.
 bool isOneOfThemHole(const Part& present, const Part& wanted);
 
 /// For a part or net whose name another one of the netlist has.

@@ -13,7 +13,6 @@ namespace {
 /// Board and schematic count their names on, each for itself, so one that was made on the board is
 /// no namesake on other nets. Where all were made there, the netlist is the first, and names tell.
 NewNames newNames(const Netlist& board, const Netlist& wanted, bool idsCount) {
-  const auto onNets = netsByPart(board, board);
   auto nets = netsByPart(board, wanted), netsNow = netsByPart(wanted, board);
   std::map<int32_t, std::string> named;
   for (const auto& [reference, part] : wanted.parts) named[part.uid] = reference;
@@ -22,14 +21,13 @@ NewNames newNames(const Netlist& board, const Netlist& wanted, bool idsCount) {
   NewNames names;
   std::set<std::string> taken;
   for (const auto& [reference, part] : board.parts) {
-    const bool hasId = idsCount && onNets.contains(reference);
+    const bool hasId = idsCount && part.nets != 0;
     const auto now = hasId ? named.find(part.uidInNetlist) : named.end();
     if (now != named.end() && taken.insert(now->second).second) names[reference] = now->second;
   }
   for (const auto& [reference, part] : board.parts) {
     const bool hasNamesake = wanted.parts.contains(reference);
-    const bool isElsewhere =
-        !isFirst && onNets.contains(reference) && nets[reference] != netsNow[reference];
+    const bool isElsewhere = !isFirst && part.nets != 0 && nets[reference] != netsNow[reference];
     const bool isOther = hasNamesake && part.isMadeOnBoard &&
                          (isElsewhere || isOneOfThemHole(part, wanted.parts.at(reference)));
     if (names.contains(reference) || (hasNamesake && !isOther && !taken.contains(reference)))

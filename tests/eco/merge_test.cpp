@@ -323,9 +323,14 @@ TEST(Merge, AFirstNetlistLeavesTheHolesOfATemplate) {
        0,
        [] {
          CompDelete(CompFind("H1"));
-         for (const char* name : {"H1", "H4"}) addPart(name), link("RESET", name, 1, "R1", 2);
+         for (const char* name : {"H1", "H4"})
+           addPart(name), link("RESET", name, 1, "R1", 2), link("GND", name, 2, "C3", 2);
        },
        {"H1_old.1", "H2.1", "H3.1"}},
+      {"H1 has a ring of vias",
+       0,
+       [] { CompDelete(CompFind("H1")), addPart("H1"), link("CHASSIS", "H1", 1, "H1", 2); },
+       {"H1.1", "H1.2", "H2.1", "H3.1"}},
   };
   for (const auto& [what, flags, draw, joined] : cases) {
     SCOPED_TRACE(what);
