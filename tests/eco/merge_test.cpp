@@ -979,10 +979,10 @@ void awaitMerge() {
 }
 
 /// File > New with n.ZNL.
-void newBoardFromNetlist() {
+void newBoardFromNetlist(const std::string& from) {
   saveBoard("empty.zib");
   startEditor("empty.zib");
-  script::files({platform::installationFolder() + "/four_layers.tpl"});
+  script::files({from});
   script::files({here("n.ZNL")});
   script::files({here("n.ZIB")});
   send(cmd::kNew);
@@ -993,9 +993,35 @@ TEST(Merge, ANewBoardWithANetlistEndsWithItsPartsOnTheScreen) {
   loadDemo();
   ASSERT_EQ(DbSave("n.ZNL", 0), 1);
   const Nets wanted = netsOfBoard();
-  newBoardFromNetlist();
+  newBoardFromNetlist(platform::installationFolder() + "/four_layers.tpl");
   EXPECT_EQ(netsOfBoard(), wanted);
   EXPECT_TRUE(script::boxes().empty()) << script::boxes()[0].text;
+}
+
+// All but its holes was deleted, which the schematic had, and one was renamed. The next project
+// lacks them, and its resistors have the ids that they had.
+TEST(Merge, ABoardMayBeTheTemplateOfTheNextProject) {
+  loadDemo(), link("GND", "H1", 1, "H2", 1);
+  const std::vector<int> ids = {CompGetPtr(CompFind("H1"))->uid, CompGetPtr(CompFind("H2"))->uid};
+  ASSERT_EQ(DbSave("b.ZIB", 0), 1);
+  ASSERT_EQ(DbSave("n.ZNL", 0), 1);
+  ASSERT_EQ(merge(), 0) << contentOf("said");
+  ASSERT_EQ(DbLoadExtended("b.ZIB", 0), 1);
+  for (int id = header().componentCount; id > 0; --id)
+    if (*NameStr(CompGetPtr(id)->name) != 'H') CompDelete(id);
+  DbAttr former{};
+  former.key = kAttrFormerName, former.majorKind = kKindComponent, former.name = NameCreate("H9");
+  former.majorId = int16_t(CompFind("H1")), AttrPut(&former);
+  ASSERT_EQ(DbSave("own.tpl", 0), 1);
+  loadDemo();
+  for (const char* hole : {"H1", "H2"}) CompDelete(CompFind(hole));
+  CompGetPtr(CompFind("R2"))->uid = ids[0], CompGetPtr(CompFind("R3"))->uid = ids[1];
+  ASSERT_EQ(DbSave("n.ZNL", 0), 1);
+
+  newBoardFromNetlist(here("own.tpl"));
+
+  EXPECT_NE(CompFind("R2"), 0) << contentOf("n.ECO");
+  EXPECT_TRUE(pinsWith("H1.1").contains("H2.1")) << contentOf("n.ECO");
 }
 
 TEST(Merge, TheEditorTellsWhatItCostAndTheFirstWarnings) {
@@ -1053,7 +1079,7 @@ TEST(Merge, OneThatWasDeclinedIsNoMeasureForTheNext) {
 
 TEST(Merge, TheEditorTellsWhyItsMergeWasRefused) {
   std::ofstream("n.ZNL") << "no netlist";
-  newBoardFromNetlist();
+  newBoardFromNetlist(platform::installationFolder() + "/four_layers.tpl");
   ASSERT_EQ(script::boxes().size(), 1u);
   EXPECT_NE(script::boxes()[0].text.find("n.ZNL: "), std::string::npos);
 }

@@ -23,6 +23,7 @@
 #include "platform/files.h"
 #include "platform/own_files.h"
 #include "zibdb.h"
+#include "zibdb/attributes.h"
 #include "zibdb/file_fault.h"
 #include "zibdb/layer_table.h"
 #include "zibdb/message_format.h"
@@ -241,6 +242,9 @@ void NewBoard() {
   leaveInstallation();
   PrefApplyToHeader();
   for (const int link : {0, 1, 2}) linkFile(link, "");
+  // Its own schematic knows none of its parts, and may use their ids for others.
+  for (const int key : {kAttrIdInNetlist, kAttrFormerName})
+    for (const DbAttr& known : attributesOf(key, kKindComponent, 0)) removeAttribute(known);
   showNewBoard();
   const std::string netlist =
       askToOpen(LangStr(kNetlistTitle), platform::workingFolder() + "/*.ZNL",
