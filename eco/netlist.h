@@ -56,7 +56,7 @@ std::map<PinName, std::string> netsByPin(const Netlist& netlist);
 /// Of each part that is on any, those that the other design knows, too.
 std::map<std::string, std::set<std::string>> netsByPart(const Netlist& netlist,
                                                         const Netlist& other);
-/// A hole, which lies on one net, and a connector are two things, whatever they are called.
+/// A hole, which lies on one net, and a connector are two things, whatever names and ids say.
 bool isOneOfThemHole(const Part& present, const Part& wanted);
 
 /// For a part or net whose name another one of the netlist has.

@@ -23,7 +23,9 @@ NewNames newNames(const Netlist& board, const Netlist& wanted, bool idsCount) {
   for (const auto& [reference, part] : board.parts) {
     const bool hasId = idsCount && part.nets != 0;
     const auto now = hasId ? named.find(part.uidInNetlist) : named.end();
-    if (now != named.end() && taken.insert(now->second).second) names[reference] = now->second;
+    if (now != named.end() && !isOneOfThemHole(part, wanted.parts.at(now->second)) &&
+        taken.insert(now->second).second)
+      names[reference] = now->second;
   }
   for (const auto& [reference, part] : board.parts) {
     const bool hasNamesake = wanted.parts.contains(reference);

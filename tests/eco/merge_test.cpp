@@ -1009,6 +1009,7 @@ TEST(Merge, ABoardMayBeTheTemplateOfTheNextProject) {
   ASSERT_EQ(DbLoadExtended("b.ZIB", 0), 1);
   for (int id = header().componentCount; id > 0; --id)
     if (*NameStr(CompGetPtr(id)->name) != 'H') CompDelete(id);
+  ASSERT_EQ(DbSave("b.ZIB", 0), 1);
   DbAttr former{};
   former.key = kAttrFormerName, former.majorKind = kKindComponent, former.name = NameCreate("H9");
   former.majorId = int16_t(CompFind("H1")), AttrPut(&former);
@@ -1017,6 +1018,11 @@ TEST(Merge, ABoardMayBeTheTemplateOfTheNextProject) {
   for (const char* hole : {"H1", "H2"}) CompDelete(CompFind(hole));
   CompGetPtr(CompFind("R2"))->uid = ids[0], CompGetPtr(CompFind("R3"))->uid = ids[1];
   ASSERT_EQ(DbSave("n.ZNL", 0), 1);
+
+  ASSERT_EQ(merge(), 0) << contentOf("said");
+  EXPECT_NE(warnings().find("parts are gone, since the netlist lacks them: H1, H2\n"),
+            std::string::npos)
+      << "without File > New it has the old project's netlist: " << contentOf("b.ECO");
 
   newBoardFromNetlist(here("own.tpl"));
 
