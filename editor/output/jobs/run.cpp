@@ -3,7 +3,6 @@
 #include "editor/output/jobs/run.h"
 
 #include <cstring>
-#include <numeric>
 #include <optional>
 #include <set>
 
@@ -26,8 +25,7 @@
 #include "zibdb/holes.h"
 #include "zibdb/message_format.h"
 #include "zibdb/pin.h"
-#include "zibdb/placed_pads.h"
-#include "zibdb/scratch.h"
+#include "zibdb/routed_copper.h"
 
 PostProcessScale postProcessScale;
 
@@ -43,6 +41,7 @@ struct Print {
 struct Run {
   NoChange onlyOutput;
   OutputFiles files;
+  std::set<std::string> ofJobs;  ///< their paths, also of those that are switched off
   Apertures apertures{prefs.retainDCodes != 0};
   bool usesApertures = false;
   std::vector<Print> prints;
@@ -126,14 +125,12 @@ std::string undrilledPadstacks() {
   return messageText(kNotDrilled, NameStr(ThruGetPtr(*found.begin())->name) + others);
 }
 
-/// Connectors reach over the edge, and tooling holes lie where it is: the middle counts.
+/// Connectors reach over the edge, and modules around a notch: one pad on the board is enough.
 bool liesOutside(const DbComp& part, const BoardOutlines& outlines) {
-  if (part.footprint == 0 || isFreeVia(part)) return false;
-  const ScratchSym footprint;
-  SymGet(part.footprint, footprint.get());
-  const Extents copper = copperExtents(part, footprint.get());
-  return copper.xMin <= copper.xMax && outlines.leaveOut({std::midpoint(copper.xMin, copper.xMax),
-                                                          std::midpoint(copper.yMin, copper.yMax)});
+  int pad = padCountOf(part);
+  if (pad == 0 || isFreeVia(part)) return false;
+  while (pad > 0 && outlines.leaveOut(PlacedPad(part, pad).at)) --pad;
+  return pad == 0;
 }
 
 /// A line on parts that are in no plot, and one on those that are, but not on the board.
@@ -155,12 +152,11 @@ std::string misplacedParts() {
   return line(kNotPlaced, notPlaced) + line(kOutside, outside);
 }
 
-/// A line on films that lie beside those of this run, and would go to the board house with them.
+/// A line on films that no job makes, and that would go to the board house with the others.
 std::string olderFilms() {
-  const std::vector<std::string> made = run->files.paths();
   std::string names;
   for (const std::string& path : filesOfBoard("*-", kGerberEnding))
-    if (std::ranges::count(made, path) == 0)
+    if (!run->ofJobs.contains(path))
       names += (names.empty() ? "" : ", ") + path.substr(folderOf(path).size());
   return names.empty() ? "" : messageText(kOlderFilms, names);
 }
@@ -240,6 +236,7 @@ void PPProcessRow(int) {
     for (int id = 1; id <= boardHeader().reportCount; ++id) {
       DbReport job;
       DbReportGet(id, &job);
+      run->ofJobs.insert(besideBoard(NameStr(job.file)));
       if (job.flags & kJobEnabled) process(job);
     }
   });

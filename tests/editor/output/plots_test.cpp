@@ -638,7 +638,7 @@ TEST_F(Plots, SayWhatTheyLeaveOutAndWhatIsOutsideAndKeepNoOldTape) {
     DbComp record = *CompGetPtr(CompFind(part));
     record.x = place.x, record.y = place.y, CompPut(CompFind(part), &record);
   };
-  moveTo("J1", at(10, 1000)), moveTo("J3", at(1000, -10));  // over the edge, and beyond it
+  moveTo("J1", at(600, -10)), moveTo("J3", at(1000, -110));  // one pad is on the board, and none
   std::ofstream("b-NPTH.DRL") << "of holes that are plated now";
 
   send(cmd::kRunPostProcess);
@@ -653,7 +653,11 @@ TEST_F(Plots, SayWhatTheyLeaveOutAndWhatIsOutsideAndKeepNoOldTape) {
 
 TEST_F(Plots, TellOfOlderFilmsAndDropOlderTapesButNotThoseOfANeighbour) {
   open("demo.ZIB");
-  const char* const kStay[] = {"b-GONE.GBR", "b-VIA-2.ZIB", "b-VIA-2-TOP.GBR", "b-VIA-2-PTH.DRL"};
+  changeJobs([](DbReport& job) {
+    if (std::string(NameStr(job.file)) == "*-BOTTOM.GBR") job.flags &= ~kJobEnabled;
+  });
+  const char* const kStay[] = {"b-GONE.GBR", "b-BOTTOM.GBR", "b-VIA-2.ZIB", "b-VIA-2-TOP.GBR",
+                               "b-VIA-2-PTH.DRL"};
   for (const char* const file : kStay) std::ofstream(file) << "old";
   std::ofstream("b-VIA-MICRO.DRL") << "of a padstack that has another name now";
 
