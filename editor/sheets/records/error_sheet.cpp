@@ -6,6 +6,7 @@
 #include "editor/shell/commands.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
+#include "editor/tools/common/session.h"
 #include "messages/sheets.h"
 #include "platform/windows.h"
 #include "zibdb.h"
@@ -80,13 +81,16 @@ void report(bool probe) {
 
 int load() { return loadSelected(kKindError, BeforeLoading::DiscardEdits); }
 
-/// The marker lies in the middle of the design window. A sheet that covers it goes behind.
-void giveWay() {
+/// The marker lies in the middle of the design window. A sheet that covers it goes behind, and the
+/// pointer to the marker, where the next key works.
+void giveWayTo(Point marker) {
   void* const design = windowOfKind(kDesignWindow);
   const platform::Rect sheet = platform::windowRect(Ui->block->window);
   const bool isSeen = design && !platform::isMinimised(design) &&
                       !sheet.contains(platform::windowRect(design).centre());
-  if (!isSeen) UWindowCreate(kDesignWindow, 0, 0);
+  if (isSeen) return;
+  UWindowCreate(kDesignWindow, 0, 0);
+  tools::movePointerTo(marker);
 }
 
 void centreOnMarker() {
@@ -99,7 +103,7 @@ void centreOnMarker() {
     header.viewCentreY = marker.y;
   });
   ViewRepaintAll();
-  giveWay();
+  giveWayTo({marker.x, marker.y});
 }
 
 void deleteMarkers() {

@@ -442,6 +442,8 @@ TEST_F(SheetEdits, AMarkerIsShownBesideItsSheetOrBeforeIt) {
     EXPECT_EQ(boardHeader().viewCentreX, row == 0 ? 1000 : 2000);
     EXPECT_EQ(activeWindow(), isCovered ? window : sheet);
   }
+  script::pressKey(window, 'I', script::kNone), script::settle();
+  EXPECT_EQ(boardHeader().viewCentreX, 2000) << "a zoom by key leaves it";
 }
 
 TEST_F(SheetEdits, DeletedErrorMarkersAreCountedInTheStatusLine) {
