@@ -29,10 +29,9 @@ bool isClear(const Draft& draft, const Spoke& spoke) {
 /// Other pours keep off the lines along the outline. Whether the spoke reaches beyond those, where
 /// it has left its pad.
 bool passesOutline(const Draft& draft, const Neighbour& land, const Spoke& spoke) {
-  const double radius = std::min(land.size.x, land.size.y) / 2, half = spoke.width / 2;
-  const double covered = std::sqrt(std::max(radius * radius - half * half, 0.0));
-  const Curve bare = spoke.drawn.part(covered / spoke.drawn.chord(), 1);
-  const Region reach(Shape::band(bare, half - draft.width / 2));
+  const double radius = std::min(land.size.x, land.size.y) / 2;
+  const Curve bare = spoke.drawn.part(radius / spoke.drawn.chord(), 1);
+  const Region reach(Shape::band(bare, (spoke.width - draft.width) / 2));
   const Polygon& outline = *draft.inside.shape().polygon;
   return outline.grid().any(reach.box(), [&](int i) { return reach.meets(outline.edges()[i]); });
 }
