@@ -103,26 +103,32 @@ void print() {
   if (!isWhole) host::tell(LangStr(texts::paper::kCutOff));
 }
 
+/// The message with these names in it; nothing when there are none.
+std::string lineOn(int message, const std::vector<std::string>& names) {
+  constexpr size_t kMost = 12;
+  std::string text;
+  for (size_t i = 0; i < std::min(names.size(), kMost); ++i) text += (i ? ", " : "") + names[i];
+  if (names.size() > kMost) text += messageText(kAndMore, names.size() - kMost);
+  return names.empty() ? "" : messageText(message, text);
+}
+
 /// A line on the layers that no job shows.
 std::string forgottenLayers() {
-  std::string names;
+  std::vector<std::string> names;
   for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
-    if (isMadeFrom(layer) && !isShown(layer))
-      names += (names.empty() ? "" : ", ") + std::string(NameStr(LevGetPtr(layer)->name));
-  return names.empty() ? "" : messageText(kNotShown, names);
+    if (isMadeFrom(layer) && !isShown(layer)) names.push_back(NameStr(LevGetPtr(layer)->name));
+  return lineOn(kNotShown, names);
 }
 
 /// A line on padstacks that reach several layers, and have no hole for their pins.
 std::string undrilledPadstacks() {
-  std::set<int> found;
+  std::set<std::string> found;
   for (int part = 1; part <= boardHeader().componentCount; ++part)
     for (int pin = padCountOf(*CompGetPtr(part)); pin >= 1; --pin) {
       const int id = CompGetPinPadstack(part, pin);
-      if (isBare(id) && !holeOf(*ThruGetPtr(id))) found.insert(id);
+      if (isBare(id) && !holeOf(*ThruGetPtr(id))) found.insert(NameStr(ThruGetPtr(id)->name));
     }
-  if (found.empty()) return "";
-  const std::string others = found.size() > 1 ? messageText(kAndMore, found.size() - 1) : "";
-  return messageText(kNotDrilled, NameStr(ThruGetPtr(*found.begin())->name) + others);
+  return lineOn(kNotDrilled, {found.begin(), found.end()});
 }
 
 /// Connectors reach over the edge, and modules around a notch: one pad on the board is enough.
@@ -144,21 +150,15 @@ std::string misplacedParts() {
     else if (liesOutside(part, outlines))
       outside.push_back(NameStr(part.name));
   }
-  const auto line = [](int message, const std::vector<std::string>& parts) {
-    if (parts.empty()) return std::string();
-    const std::string others = parts.size() > 1 ? messageText(kAndMore, parts.size() - 1) : "";
-    return messageText(message, parts[0] + others);
-  };
-  return line(kNotPlaced, notPlaced) + line(kOutside, outside);
+  return lineOn(kNotPlaced, notPlaced) + lineOn(kOutside, outside);
 }
 
 /// A line on films that no job makes, and that would go to the board house with the others.
 std::string olderFilms() {
-  std::string names;
+  std::vector<std::string> names;
   for (const std::string& path : filesOfBoard("*-", kGerberEnding))
-    if (!run->ofJobs.contains(path))
-      names += (names.empty() ? "" : ", ") + path.substr(folderOf(path).size());
-  return names.empty() ? "" : messageText(kOlderFilms, names);
+    if (!run->ofJobs.contains(path)) names.push_back(path.substr(folderOf(path).size()));
+  return lineOn(kOlderFilms, names);
 }
 
 /// What a board house would not miss until the boards are made.

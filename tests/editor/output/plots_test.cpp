@@ -638,7 +638,8 @@ TEST_F(Plots, SayWhatTheyLeaveOutAndWhatIsOutsideAndKeepNoOldTape) {
     DbComp record = *CompGetPtr(CompFind(part));
     record.x = place.x, record.y = place.y, CompPut(CompFind(part), &record);
   };
-  moveTo("J1", at(600, -10)), moveTo("J3", at(1000, -110));  // one pad is on the board, and none
+  moveTo("J1", at(600, -10));  // one pad is on the board
+  moveTo("J3", at(1000, -110)), moveTo("R9", at(1500, -110));
   std::ofstream("b-NPTH.DRL") << "of holes that are plated now";
 
   send(cmd::kRunPostProcess);
@@ -646,7 +647,7 @@ TEST_F(Plots, SayWhatTheyLeaveOutAndWhatIsOutsideAndKeepNoOldTape) {
   ASSERT_EQ(script::boxes().size(), 1u);
   EXPECT_NE(script::boxes()[0].text.find("shows POWER, SPBOT, SSBOT."), std::string::npos);
   EXPECT_NE(script::boxes()[0].text.find("tape: U1."), std::string::npos);
-  EXPECT_NE(script::boxes()[0].text.find("drilled: J3."), std::string::npos);
+  EXPECT_NE(script::boxes()[0].text.find("drilled: J3, R9."), std::string::npos);
   EXPECT_TRUE(fs::exists("b-PTH.DRL"));
   EXPECT_FALSE(fs::exists("b-NPTH.DRL"));
 }
