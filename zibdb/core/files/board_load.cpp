@@ -415,7 +415,7 @@ int DbLoadExtended(const char* path, int mode) {
   constexpr int kMergeFlags[] = {
       kLoadAll,
       kLoadMerge | kLoadStrategies | kLoadColorRules,
-      kLoadMerge | kLoadLayersByName | kLoadColorRules,
+      kLoadMerge | kLoadColorRules,
       kLoadMerge | kLoadReports,
       kDesign,
       kDesign | kLoadRenamed,

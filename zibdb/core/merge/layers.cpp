@@ -96,10 +96,8 @@ void LayerMerge::settle() {
   match(&DbLev::name, &DbLev::nickname);
   match(&DbLev::nickname, &DbLev::nickname);
   if (!merge_.file->hasHeader() || !(merge_.flags & kLoadLayersByName)) return;
-  const int idle = merge_.flags & kLoadPadstacks ? 0 : kLayerUnused;  // colors alone bring none
   for (auto& [position, record] : layers)
-    if (merge_.layers[position] == 0 && !(record.flags & idle))
-      merge_.layers.set(position, add(record));
+    if (merge_.layers[position] == 0) merge_.layers.set(position, add(record));
   for (const auto& [position, record] : layers)  // the pair of a new layer may come after it
     if (const int id = merge_.layers[position]; newLayers_.contains(id))
       LevGetPtr(id)->pairedLayer = uint8_t(merge_.layers[record.pairedLayer]);

@@ -37,8 +37,8 @@ enum LoadFlag : int {
 };
 
 int DbLoad(const char* path, int flags);  ///< LoadFlag
-/// Modes: 0 a new database with everything; merges: 1 strategies and colour rules, 2 layers
-/// and colour rules, 3 reports, 4 a design, 5 a design with every component renamed.
+/// Modes: 0 a new database with everything; merges: 1 strategies and colour rules, 2 colour
+/// rules, 3 reports, 4 a design, 5 a design with every component renamed.
 int DbLoadExtended(const char* path, int mode);
 int DbLoadNew(const char* path);      ///< padstacks, footprints, components: a new database
 int DbLoadFpNames(const char* path);  ///< padstacks and footprints: a new database

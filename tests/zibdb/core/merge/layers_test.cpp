@@ -117,9 +117,9 @@ TEST_F(MergedLayers, KeepWhatTheRouterDoesThereAndTheirColors) {
   EXPECT_EQ((std::vector{colorOf(1), colorOf(kOwn), colorOf(kCommon)}),
             (std::vector{kFiles, kBoards, kBoards}));
 
-  save("unused.ZIB", "J1", [](Board&) { name(kFirst, "SPARE", kLayerUnused); });
-  ASSERT_EQ(DbLoadExtended("unused.ZIB", 2), 1);  // colors alone
-  EXPECT_EQ(LevFind("SPARE"), 0);
+  save("other.ZIB", "J1", [](Board&) { name(kFirst, "SIG", kLayerRouting); });
+  ASSERT_EQ(DbLoadExtended("other.ZIB", 2), 1);  // colors alone
+  EXPECT_EQ(LevFind("SIG"), 0);
 }
 
 /// Two layers of the board were deleted before. The part is the board's alone.
