@@ -92,6 +92,7 @@ void LayerMerge::settle() {
             !merge_.layers.holds(id))
           merge_.layers.set(position, id), update(id, record);
   };
+  if (merge_.scope.isCopy()) match(&DbLev::uid, &DbLev::uid);
   match(&DbLev::name, &DbLev::name);
   match(&DbLev::name, &DbLev::nickname);
   match(&DbLev::nickname, &DbLev::nickname);

@@ -171,6 +171,18 @@ TEST_F(ChangedCopy, EmptiesAValue) {
   }
 }
 
+TEST_F(ChangedCopy, KnowsALayerThatHasGotAnotherName) {
+  makeCopy([] {
+    DbLev bottom = *LevGetPtr(2);
+    bottom.name = NameCreate("SOLDER"), bottom.nickname = NameCreate("S");
+    LevPut(2, &bottom);
+  });
+  openBoard(kBoard);
+  const int layers = header().layerCount;
+  merge();
+  EXPECT_EQ(header().layerCount, layers);
+}
+
 // ------------------------------------------------------------------------ where parts are
 
 namespace {
