@@ -174,6 +174,7 @@ void LoadIntoBoard() {
     if (!text.empty()) news += (news.empty() ? "" : "\n\n") + text;
   };
   if (const int places = checkCopperAnew(known)) add(messageText(kConflicts, places));
+  if (const int gone = drawingsGoneInLastMerge()) add(messageText(kDrawingsGone, gone));
   if (const int others = rulesOfLastMerge()) add(messageText(kOtherRules, others));
   add(opened);
   if (!news.empty()) UMessage(news.c_str());

@@ -134,8 +134,7 @@ void Merge::readRecords(const char* path) {
   reportOtherRules(former);
   if (merge_.updates())
     parts_.putFirstNames(), merge_.origins.keepNets(settleSwaps(merge_, parts_.pinsOfBoard()));
-  if (drawings_.bringsOutline() && ObsCheckBoardOutline() != 0)
-    reportMerge(LangStr(texts::merge_report::kTwoOutlines));
+  drawings_.finish();
   activeDb->header.strategyEntry = 0;
   LogStrStr("Loaded file ", path);
 }

@@ -16,6 +16,7 @@
 #include "zibdb/core/tables/text_table.h"
 #include "zibdb/database.h"
 #include "zibdb/drawing_tables.h"
+#include "zibdb/merged_rules.h"
 #include "zibdb/message_format.h"
 #include "zibdb/scratch.h"
 
@@ -32,15 +33,33 @@ std::string nameOf(const DbObs& drawn) {
 }
 std::string nameOf(const DbText& text) { return messageText(kText, text.text); }
 
-/// Nothing tells which side has changed it since the copy, so nobody's work goes.
 template <class Drawing>
-void reportTwo(const Drawing& ofBoard, const Drawing& ofFile) {
-  const auto layerOf = [](const Drawing& drawn) -> std::string {
-    return NameStr(LevGetPtr(drawn.layer)->name);
-  };
-  reportMerge(messageText(kTwice, nameOf(ofFile), placeText(startOf(ofBoard)), layerOf(ofBoard),
-                          placeText(startOf(ofFile)), layerOf(ofFile)));
+void report(int message, const Drawing& drawn) {
+  const char* const layer = drawn.layer != 0 ? NameStr(LevGetPtr(drawn.layer)->name) : LangStr(kEveryLayer);
+  reportMerge(messageText(message, nameOf(drawn), placeText(startOf(drawn)), layer));
 }
+
+/// Both kinds of drawings are merged alike.
+struct Shapes {
+  using Record = DbObs;
+  static constexpr int kKind = kKindObstacle;
+  static constexpr Aspect kAspect = kBoardShape;
+  static constexpr int kLeftOut = kObsNotInExtents;
+  static auto& records() { return activeDb->obstacles->records; }
+  static int find(int32_t uid) { return ObsFindUID(uid); }
+  static int create() { return ObsCreate(); }
+  static void put(int id, DbObs* record) { ObsPut(id, record); }
+};
+struct Texts {
+  using Record = DbText;
+  static constexpr int kKind = kKindText;
+  static constexpr Aspect kAspect = kBoardText;
+  static constexpr int kLeftOut = kTextNotInExtents;
+  static auto& records() { return activeDb->texts->records; }
+  static int find(int32_t uid) { return TextFindUID(uid); }
+  static int create() { return TextCreate(); }
+  static void put(int id, DbText* record) { TextPut(id, record); }
+};
 
 /// Makes `length` the other one when only rounding lies between them.
 void snap(int32_t& length, int32_t other) {
@@ -84,7 +103,11 @@ bool isFreeTextThere(const DbText& text) {
   return text.type == kTextFree && activeDb->texts->records.findOwned(text.owner, 1, isSame) != 0;
 }
 
+int drawingsGone = 0;  ///< in the last merge
+
 }  // namespace
+
+int drawingsGoneInLastMerge() { return drawingsGone; }
 
 DrawingOfPart::DrawingOfPart(int part, bool withFootprint)
     : part_(part), withFootprint_(withFootprint), former_(*CompGetPtr(part)) {
@@ -158,18 +181,63 @@ void DrawingMerge::obstacle(DbObs& record) {
   if (isAmong(kDrawnCopper, record.kind) || record.kind == kObsCopperPour)
     layersOfFile_.warnOfOtherUse(record.layer);
   if (record.owner == 0) return ofBoard(record);
-  if (ObsFindSame(1, 0, &record, 0) == 0) create(record);
+  if (ObsFindSame(1, 0, &record, 0) == 0) create<Shapes>(record);
 }
 
-int DrawingMerge::create(DbObs& record) const {
-  record.uid = merge_.uidOfNew(record.uid, ObsFindUID);
+template <class Table>
+int DrawingMerge::create(typename Table::Record& record) const {
+  record.uid = merge_.uidOfNew(record.uid, Table::find);
   record.name = -1;
-  const int id = ObsCreate();
-  ObsPut(id, &record);
+  const int id = Table::create();
+  Table::put(id, &record);
   return id;
 }
 
+/// In a copy they are known by their unique ids, wherever they are. The id of what has come, else 0.
+template <class Table>
+int DrawingMerge::ofCopy(typename Table::Record& record) {
+  const Changed change = merge_.scope.changeOf(record.uid, record.uid, Table::kAspect);
+  const int id = Table::find(record.uid);
+  inFile_.insert(record.uid);
+  if (id == 0 || Table::records().at(id)->owner != 0)
+    return merge_.deletions.hasDeleted(kBoard, change) ? 0 : create<Table>(record);
+  if (!change.inFile || change.isAlike) return 0;
+  record.name = Table::records().at(id)->name;
+  if (change.onBoard) report(kChangedByBoth, record);
+  Table::put(id, &record);
+  return id;
+}
+
+template <class Table>
+void DrawingMerge::deleteGone() {
+  std::vector<int> gone;
+  for (int id = 1; id <= Table::records().count(); ++id) {
+    const auto& drawn = *Table::records().at(id);
+    const bool isBoards = drawn.owner == 0 && !(drawn.flags & Table::kLeftOut);
+    if (!isBoards || inFile_.contains(drawn.uid)) continue;
+    const Changed change = merge_.scope.changeOf(drawn.uid, drawn.uid, Table::kAspect);
+    if (merge_.deletions.hasDeleted(kFile, change)) gone.push_back(id), report(kIsGone, drawn);
+  }
+  drawingsGone += int(gone.size());
+  deleteRecords(Table::kKind, gone);
+}
+
+void DrawingMerge::finish() {
+  drawingsGone = 0;
+  if (merge_.scope.isCopy() && merge_.flags & kLoadObstacles) deleteGone<Shapes>();
+  if (merge_.scope.isCopy() && merge_.flags & kLoadTexts) deleteGone<Texts>();
+  if (bringsOutline_ && ObsCheckBoardOutline() != 0)
+    reportMerge(LangStr(texts::merge_report::kTwoOutlines));
+}
+
 void DrawingMerge::ofBoard(DbObs& record) {
+  if (merge_.scope.isCopy()) {
+    const int come = ofCopy<Shapes>(record), id = come != 0 ? come : ObsFindUID(record.uid);
+    bringsOutline_ |= come != 0 && record.kind == kObsBoardOutline;
+    const bool isInBoth = !merge_.scope.changeOf(record.uid, record.uid, kBoardShape).onBoard;
+    if (come != 0 || (id != 0 && isInBoth)) merge_.origins.noteDrawing(id, come != 0);
+    return;
+  }
   if (!obstaclePlaces_) {
     obstaclePlaces_.emplace();
     for (int id = ObsBoardFirst(); id != 0; id = ObsNext(id))
@@ -183,8 +251,7 @@ void DrawingMerge::ofBoard(DbObs& record) {
       return !merge_.origins.isDrawnByFile(other) && isSame(other, record, ObsGetPtr(other)->net);
     });
   if (id == 0) {
-    if (merge_.scope.isCopy()) keepOther(record);
-    id = create(record);
+    id = create<Shapes>(record);
     bringsOutline_ |= record.kind == kObsBoardOutline;
     obstaclePlaces_->add(at, id);
   } else if (merge_.updates()) {
@@ -204,16 +271,6 @@ bool DrawingMerge::isSame(int id, const DbObs& record, int net) const {
   return ObsFindSame(id, 0, snapped.get(), 0) == id;
 }
 
-/// The board has it otherwise. Both get one net, or they would keep away from each other.
-void DrawingMerge::keepOther(const DbObs& record) const {
-  const int other = record.uid != 0 ? ObsFindUID(record.uid) : 0;
-  if (other == 0 || ObsGetPtr(other)->owner != 0) return;
-  reportTwo(*ObsGetPtr(other), record);
-  if (ObsGetPtr(other)->layer != record.layer || ObsGetPtr(other)->net == record.net) return;
-  merge_.origins.noteDrawing(other, true);
-  update(other, record);
-}
-
 void DrawingMerge::update(int id, const DbObs& record) const {
   const DbObs& former = *ObsGetPtr(id);
   const int order = record.pourOrder != 0 ? record.pourOrder : former.pourOrder;
@@ -231,14 +288,9 @@ void DrawingMerge::text(DbText& record) {
     record.y += merge_.way.y;
   }
   if (isSeenFromBelow(record.owner)) MirrorText(&record, record.x);
+  if (record.owner == 0 && merge_.scope.isCopy()) return void(ofCopy<Texts>(record));
   if (isTextThere(record)) return;
-  const int other = record.owner == 0 && merge_.scope.isCopy() ? TextFindUID(record.uid) : 0;
-  DbText ofBoard;
-  if (other != 0 && (TextGet(other, &ofBoard), ofBoard.owner == 0)) reportTwo(ofBoard, record);
-  record.uid = merge_.uidOfNew(record.uid, TextFindUID);
-  record.name = -1;
-  const int id = TextCreate();
-  TextPut(id, &record);
+  const int id = create<Texts>(record);
   if (record.owner == 0) textPlaces_->add({record.x, record.y}, id);
 }
 

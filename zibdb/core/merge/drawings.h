@@ -4,6 +4,7 @@
 
 #include <cstddef>
 #include <optional>
+#include <set>
 #include <vector>
 
 #include "zibdb/core/merge/layers.h"
@@ -34,20 +35,25 @@ class DrawingMerge {
   void text(DbText& record);
   /// What a footprint, or minus a component, has drawn: that of the file takes its place.
   void deleteOf(int owner);
-  bool bringsOutline() const { return bringsOutline_; }  ///< of a board
+  void finish();  ///< once the file has no more: what it has deleted goes
 
  private:
   template <class Drawing>
   bool mapPlace(int kind, Drawing& record) const;
   void ofBoard(DbObs& record);
-  int create(DbObs& record) const;
+  template <class Table>
+  int create(typename Table::Record& record) const;
+  template <class Table>
+  int ofCopy(typename Table::Record& record);
+  template <class Table>
+  void deleteGone();
   bool isSame(int id, const DbObs& record, int net) const;
-  void keepOther(const DbObs& record) const;
   void update(int id, const DbObs& record) const;  ///< it is the same but for net and order
   bool isTextThere(const DbText& record);
 
   Merging& merge_;
   LayerMerge& layersOfFile_;
   std::optional<Places> obstaclePlaces_, textPlaces_;  ///< of the board itself
-  bool bringsOutline_ = false;
+  std::set<int32_t> inFile_;                        ///< unique ids
+  bool bringsOutline_ = false;                      ///< of a board
 };

@@ -11,6 +11,7 @@
 #include "zibdb/board_tables.h"
 #include "zibdb/core/files/board_file.h"
 #include "zibdb/core/merge/counterparts.h"
+#include "zibdb/core/merge/deletions.h"
 #include "zibdb/core/merge/file_scope.h"
 #include "zibdb/core/merge/origins.h"
 #include "zibdb/core/merge/way_to_board.h"
@@ -51,6 +52,7 @@ struct Merging {
   const FileScope& scope;
   const int flags;
   const Counterparts known{scope, flags};
+  const Deletions deletions{scope, known};
   const double factor = unitOfFile(scope.version());  ///< from its base units to the board's
   const Point way = wayToBoard(scope, known);         ///< from its origin to the board's
   BoardFile* file = nullptr;                          ///< at the record that is being merged

@@ -80,7 +80,7 @@ bool Origins::hasMoved(int component) const {
 CopperClaim::FormerNet Origins::formerNet(const Placed& drawn) const {
   const DbObs& record = *ObsGetPtr(drawn.id);
   const int pin = tiedPinOf(record);
-  const bool isNew = drawn.component != 0 ? hasMoved(drawn.component) : drawnByFile_.at(drawn.id);
+  const bool isNew = drawn.component != 0 ? hasMoved(drawn.component) : drawnByFile_.at(record.uid);
   if (isNew) return {};
   return pin != 0 ? netBefore({drawn.component, pin}) : std::max<int>(record.net, 0);
 }

@@ -12,6 +12,7 @@
 
 #include "zibdb/board_tables.h"
 #include "zibdb/copper_claim.h"
+#include "zibdb/drawing_tables.h"
 #include "zibdb/pin.h"
 
 class Origins {
@@ -23,7 +24,9 @@ class Origins {
   /// While the part is there, before it goes back.
   void notePlaceInFile(int component) { notePads(component, padsInFile_); }
   /// The file has this drawing of the board itself; `isNew`: the board had not.
-  void noteDrawing(int obstacle, bool isNew) { drawnByFile_.emplace(obstacle, isNew); }
+  void noteDrawing(int obstacle, bool isNew) {
+    drawnByFile_.emplace(ObsGetPtr(obstacle)->uid, isNew);
+  }
 
   void keepNets(const std::set<Pin>& swapped) { swapped_ = swapped; }
 
@@ -37,7 +40,9 @@ class Origins {
   bool isFormer(int connection) const { return connection <= connections_; }
   bool isNewPart(int component) const { return component > components_; }
   bool isOfFile(int component) const;
-  bool isDrawnByFile(int obstacle) const { return drawnByFile_.contains(obstacle); }
+  bool isDrawnByFile(int obstacle) const {
+    return drawnByFile_.contains(ObsGetPtr(obstacle)->uid);
+  }
 
   bool speaksFor(Pin pad) const;  ///< whether the file tells in which net it is
   bool isShared(int net) const { return shared_.contains(net); }
@@ -77,7 +82,7 @@ class Origins {
   const int connections_, components_;  ///< those of the board come first
   std::map<int, DbComp> updatedParts_;  ///< as they were
   PlacedPads updatedPads_, padsInFile_;
-  std::map<int, bool> drawnByFile_;
+  std::map<int32_t, bool> drawnByFile_;  ///< by unique id
   std::map<Pin, int> inFile_, onBoard_;  ///< nets of pins
   std::set<int> shared_;
   std::set<Pin> swapped_;  ///< and stay in their nets

@@ -42,7 +42,7 @@ SidesOfNets::SidesOfNets(Merging& merge) : merge_(merge) {
       if (isFreeVia(pin.component)) copper.vias.insert(pin.component);
     });
   }
-  readPins(), readParts(), readChanges();
+  readPins(), readChanges();
   for (auto& [net, sides] : nets) {
     compare(net, sides);
     if (sides.isAlike) continue;
@@ -66,22 +66,8 @@ void SidesOfNets::readPins() {
   for (auto& [id, net] : nets) net.isLeft = net.sides[kBoard].hasLeavers && !withPins.contains(id);
 }
 
-/// Whether that side has changed it since the two have parted. What is new has changed.
-bool SidesOfNets::isOwn(int component, Side side, Aspect aspect) const {
-  const Changed change = merge_.changeOf(CompGetPtr(component)->uid, aspect);
-  return side == kBoard ? change.onBoard : change.inFile;
-}
-
-void SidesOfNets::readParts() {
-  for (int id = 1; id <= boardHeader().componentCount; ++id) {
-    const bool isNew = merge_.origins.isNewPart(id);
-    if (isFreeVia(id) || (!isNew && merge_.origins.isOfFile(id))) continue;
-    lacksParts_[isNew ? kBoard : kFile] |= !isOwn(id, isNew ? kFile : kBoard, kNameOfPart);
-  }
-}
-
 bool SidesOfNets::hasDeleted(Side side, int via) const {
-  return areOfCopy() && !lacksParts_[side] && !isOwn(via, otherThan(side), kPlace);
+  return merge_.deletions.hasDeleted(side, merge_.changeOf(CompGetPtr(via)->uid, kPlace));
 }
 
 void SidesOfNets::dropDeletedVias(int net, Side side) {

@@ -11,9 +11,6 @@
 
 using Connections = std::vector<int>;
 
-enum Side { kBoard, kFile };
-constexpr Side otherThan(Side side) { return side == kBoard ? kFile : kBoard; }
-
 struct NetSides {
   struct Copper {
     Connections routes = {};
@@ -59,20 +56,16 @@ class SidesOfNets {
     const auto& sides = nets.at(net).sides;
     return sides[side].vias.contains(via) && !sides[otherThan(side)].vias.contains(via);
   }
-  /// Since the two have parted. One that lacks parts may be only a part of the board.
   bool hasDeleted(Side side, int via) const;
   /// Free vias that only this side of a copy has, without tracks of their own.
   std::vector<int> stitches(int net, Side side) const;
 
  private:
-  bool isOwn(int component, Side side, Aspect aspect) const;
   void readPins();
-  void readParts();
   void readChanges();
   void compare(int net, NetSides& sides);
   void dropDeletedVias(int net, Side side);
 
   Merging& merge_;
   std::map<int, RouteParts> inBoth_;
-  bool lacksParts_[2] = {};  ///< a side, of those that both had
 };

@@ -1,5 +1,5 @@
-// What a merge has changed of the rules that the board had.
+// What the last merge has changed unseen.
 #pragma once
 
-/// How many nets and layers have others since the last one.
-int rulesOfLastMerge();
+int rulesOfLastMerge();         ///< how many nets and layers have others since
+int drawingsGoneInLastMerge();  ///< texts and shapes that the other side had deleted

@@ -746,9 +746,11 @@ TEST_F(BoardMerge, GivesPoursTheOrderOfTheFileAndBringsNoneTwice) {
   ObsPut(1, drawn.get());
   const struct { int onBoard, inFile, merged; } cases[] = {{0, 3, 3}, {3, 0, 3}, {3, 4, 4}};
   for (const auto& [onBoard, inFile, merged] : cases) {
+    orderPour(onBoard);
+    ASSERT_EQ(DbSave("board.ZIB", 0), 1);
     orderPour(inFile);
     ASSERT_EQ(DbSave("file.ZIB", inFile == 0 ? 7 : 0), 1);
-    orderPour(onBoard);
+    ASSERT_EQ(DbLoadExtended("board.ZIB", 0), 1);
     ASSERT_EQ(DbLoadExtended("file.ZIB", 4), 1);
     EXPECT_EQ(header().obstacleCount, 1);
     EXPECT_EQ(ObsGetPtr(1)->pourOrder, merged);

@@ -126,26 +126,77 @@ TEST_F(ChangedCopy, BringsItsOwnNetUnlessItIsTheSame) {
   }
 }
 
-TEST_F(ChangedCopy, TellsOfDrawingsThatLieThereTwice) {
-  makeCopy([] {
+namespace {
+
+/// The text and the pour of the board itself, by what they are like.
+std::vector<std::string> drawings() {
+  std::vector<std::string> all;
+  const Point datum{header().datumX, header().datumY};
+  DbText note;
+  for (int id = TextBoardFirst(); id != 0; id = TextNext(id))
+    TextGet(id, &note), all.push_back(note.text + std::to_string(note.y - datum.y));
+  for (int id = ObsBoardFirst(); id != 0; id = ObsNext(id)) {
+    const DbObs& pour = *ObsGetPtr(id);
+    const char* const net = pour.net > 0 ? NameStr(NetGetPtr(pour.net)->name) : "-";
+    all.push_back(net + std::to_string(pour.corner[2].x - datum.x));
+  }
+  std::ranges::sort(all);
+  return all;
+}
+
+}  // namespace
+
+TEST_F(ChangedCopy, HasTheDrawingsAsOnlyOneHasChangedThem) {
+  const auto nothing = [] {};
+  const auto moveNote = [](int distance) {
     DbText note;
-    TextGet(1, &note);
-    note.y += 6000;
-    TextPut(1, &note);
+    TextGet(1, &note), note.y += distance, TextPut(1, &note);
+  };
+  const auto copyNote = [&] {  // and move the first one away
+    DbText note;
+    TextGet(1, &note), note.uid = 0, TextPut(TextCreate(), &note), moveNote(6000);
+  };
+  const auto changeShape = [] {
     changePour([](DbObs& pour) { pour.corner[2].x -= 30000, pour.net = int16_t(NetFind("VCC")); });
-  });
-  openBoard(kBoard);
-  const std::string report = merge();
-  EXPECT_NE(report.find("Text \"NOTE\" is on the board twice"), report.npos) << report;
-  EXPECT_NE(report.find("Copper pour of VCC is on the board twice"), report.npos) << report;
-  const std::string layer = NameStr(LevGetPtr(1)->name);
-  EXPECT_NE(report.find(" on " + layer + ", or that of the file at"), report.npos) << report;
-  ASSERT_EQ(header().textCount, 2);
-  ASSERT_EQ(header().obstacleCount, 2);
-  for (const int pour : {1, 2})
-    EXPECT_EQ(ObsGetPtr(pour)->net, NetFind("VCC")) << "or both are empty";
-  EXPECT_EQ(merge().find("twice"), report.npos);
-  EXPECT_EQ(header().obstacleCount, 2);
+  };
+  struct Case {
+    const char* what;
+    std::function<void()> one, other;
+    const char* told;
+    enum { kOnes, kOthers, kFiles } result = kOnes;
+  };
+  const Case cases[] = {
+      {"a text moved", [&] { moveNote(6000); }, nothing, ""},
+      {"a text copied", copyNote, nothing, ""},
+      {"a pour changed", changeShape, nothing, ""},
+      {"a text deleted", [] { deleteRecords(kKindText, {1}); }, nothing, "\"NOTE\" is gone"},
+      {"a pour deleted", [] { deleteRecords(kKindObstacle, {1}); }, nothing, "pour of GND is gone"},
+      {"a text moved, and deleted by the other", [&] { moveNote(6000); },
+       [] { deleteRecords(kKindText, {1}); }, ""},
+      {"a text moved by both", [&] { moveNote(6000); }, [&] { moveNote(9000); },
+       "\"NOTE\" was changed on both sides", Case::kFiles},
+      {"all deleted with a part, as in a part of the board",
+       [] {
+         deleteRecords(kKindConnection, {2}), deleteRecords(kKindComponent, {kX1});
+         deleteRecords(kKindText, {1}), deleteRecords(kKindObstacle, {1});
+       },
+       nothing, "", Case::kOthers},
+  };
+  for (const auto& [what, one, other, told, result] : cases)
+    for (const bool isInCopy : {true, false}) {
+      SCOPED_TRACE(std::string(what) + (isInCopy ? " in the copy" : " on the board"));
+      SetUp();
+      makeCopy(isInCopy ? one : other);
+      const std::vector<std::string> ofFile = drawings();
+      openBoard(kBoard), isInCopy ? other() : one();
+      const bool isAsFile = result == Case::kFiles || (result == Case::kOnes) == isInCopy;
+      const std::vector<std::string> wanted = isAsFile ? ofFile : drawings();
+      for (int time = 1; time <= 2; ++time) {
+        const std::string report = merge();
+        EXPECT_EQ(drawings(), wanted);
+        EXPECT_TRUE(!isInCopy || time == 2 || report.find(told) != report.npos) << report;
+      }
+    }
 }
 
 /// With the field of the schematic, or without.
@@ -308,9 +359,9 @@ TEST_F(ChangedCopy, KnowsATextThatCameWithAMerge) {
   ASSERT_EQ(DbSave(kBoard, 0), 1);
   openBoard(kCopy), changeText(2, [](DbText& text) { text.y += 6000; });
   ASSERT_EQ(DbSave(kCopy, 0), 1);
-  openBoard(kBoard);
-  const std::string report = merge();
-  EXPECT_NE(report.find("Text \"REV_B\" is on the board twice"), report.npos) << report;
+  const std::vector<std::string> inCopy = drawings();
+  openBoard(kBoard), merge();
+  EXPECT_EQ(drawings(), inCopy);
 }
 
 // ------------------------------------------------------------------------ rules

@@ -1,0 +1,34 @@
+#include "zibdb/core/merge/deletions.h"
+
+#include <algorithm>
+#include <set>
+
+#include "zibdb/board_tables.h"
+#include "zibdb/core/database/open_database.h"
+#include "zibdb/database.h"
+#include "zibdb/pin.h"
+
+Deletions::Deletions(const FileScope& file, const Counterparts& known) : file_(file) {
+  if (!file.isCopy()) return;
+  std::set<int> inBoth;
+  bool haveCommonPart = false, isBoardWhole = true, isFileWhole = true;
+  for (size_t i = 1; i < known.parts.size(); ++i) {
+    const FilePart& part = file.parts()[i];
+    const int id = known.parts[i].id;
+    inBoth.insert(id);
+    haveCommonPart |= id != 0 && CompGetPtr(id)->uid == part.uid;
+    if (id == 0 && !part.isVia) isBoardWhole &= !hasHad(kBoard, part.uid);
+  }
+  if (!haveCommonPart) return;
+  for (int id = 1; id <= boardHeader().componentCount; ++id)
+    if (!isFreeVia(id) && !inBoth.contains(id)) isFileWhole &= !hasHad(kFile, CompGetPtr(id)->uid);
+  mayLack_[kBoard] = !isBoardWhole, mayLack_[kFile] = !isFileWhole;
+}
+
+/// A part may have got another name or place since, but hardly all of it is new.
+bool Deletions::hasHad(Side side, int32_t uid) const {
+  const SaveHistory &own = side == kBoard ? activeDb->saves : file_.saves(),
+                    &other = side == kBoard ? file_.saves() : activeDb->saves;
+  const auto notes = std::ranges::equal_range(other.noted, uid, {}, &Noted::uid);
+  return std::ranges::any_of(notes, [&](const Noted& item) { return own.knows(item.save); });
+}
