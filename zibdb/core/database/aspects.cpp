@@ -40,7 +40,9 @@ class Print {
   uint32_t number_ = 0;
 };
 
-int32_t printOfName(int name) { return name > 0 ? Print(std::string_view(NameStr(name))) : Print(); }
+int32_t printOfName(int name) {
+  return name > 0 ? Print(std::string_view(NameStr(name))) : Print();
+}
 
 template <auto field>
 int32_t numberIn(const DbComp& part) {

@@ -3,8 +3,8 @@
 // Each has a number that tells whether it is the same, whatever ids, unit and datum a board has. So
 // names, nets and layers count by their texts and unique ids.
 //
-// A new aspect of parts is a row in partFields(): saves then note it, and merges keep it. Others are
-// noted in aspects.cpp, and the room of the merge that brings the thing asks whose it is.
+// A new aspect of parts is a row in partFields(): saves then note it, and merges keep it. Others
+// are noted in aspects.cpp, and the room of the merge that brings the thing asks whose it is.
 #pragma once
 
 #include <cstdint>
@@ -27,18 +27,18 @@ enum Aspect : int32_t {
   kCluster,
   kLocks,
   kMarks,
-  kFields,      ///< that the schematic has given it, but for its value
-  kPartDrawing, ///< its own texts and shapes
+  kFields,       ///< that the schematic has given it, but for its value
+  kPartDrawing,  ///< its own texts and shapes
   kNameOfNet,
   kTracks,  ///< with their vias, wherever they lie
   kTrackLocks,
   kNetRules,
   kNetColor,
-  kSpacings,   ///< of a layer
-  kPlaneNets,  ///< the same
-  kBoardShape,      ///< of the board itself
-  kBoardText,       ///< the same
-  kNetOfPin,   ///< and on, by the number of the pad
+  kSpacings,    ///< of a layer
+  kPlaneNets,   ///< the same
+  kBoardShape,  ///< of the board itself
+  kBoardText,   ///< the same
+  kNetOfPin,    ///< and on, by the number of the pad
 };
 
 struct PartField {

@@ -84,7 +84,8 @@ void convertToUnit(const BoardUnit& unit) {
   const dbView before = boardHeader();
   const BoardUnit unitBefore = unitOf(before);
   if (isSameUnit(unitBefore, unit)) return;
-  noteConversion();
+  const bool hasHistory = !activeDb->saves.noted.empty();
+  if (hasHistory) noteSave();
   const double heightsBefore = heightUnit();
   const double exact = double(unit.resolution) / before.resolution;
   const double measured = before.baseUnitInches / unit.inches;
@@ -103,4 +104,6 @@ void convertToUnit(const BoardUnit& unit) {
     header.*grid = convertedGrid(before.*grid, unitBefore, unit);
   DbPut(&header);
   convertHeightProperties(heightsBefore / heightUnit());
+  if (hasHistory) noteRepair();
+  activeDb->saves.isConverted = hasHistory;
 }

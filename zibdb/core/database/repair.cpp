@@ -99,7 +99,7 @@ void DbRepair() {
   upgradeNets(db.header);
   repairThermals(db.header);
   if (modified == 0) db.header.modified = 0;
-  if (db.saves.isConverted) noteRepair();
+  if (db.saves.isConverted) noteSave();
 }
 
 void repairOpenedBoard() {

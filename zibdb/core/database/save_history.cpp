@@ -89,14 +89,15 @@ bool SaveHistory::knows(int32_t save) const {
 }
 
 const Noted* SaveHistory::find(int32_t uid, int32_t aspect) const {
-  const auto found = std::ranges::lower_bound(noted, Noted{uid, aspect, 0, 0}.key(), {}, &Noted::key);
+  const auto found =
+      std::ranges::lower_bound(noted, Noted{uid, aspect, 0, 0}.key(), {}, &Noted::key);
   return found != noted.end() && found->uid == uid && found->aspect == aspect ? &*found : nullptr;
 }
 
 void noteSave() {
-  if (activeDb->saves.isConverted) return noteRepair();
-  noteAnew([](const Noted& now, const Noted* before) {
-    return before && before->number == now.number ? before->save : 0;
+  noteAnew([isConverted = activeDb->saves.isConverted](const Noted& now, const Noted* before) {
+    const bool isRounded = isConverted && now.aspect == kTracks;
+    return before && (before->number == now.number || isRounded) ? before->save : 0;
   });
 }
 
@@ -120,16 +121,11 @@ void noteMerge(const SaveHistory& ofFile, const std::map<int32_t, int32_t>& uids
     if (!board.knows(save)) board.saves.push_back(save);
 }
 
-void noteConversion() {
-  if (activeDb->saves.noted.empty()) return;
-  noteSave();
-  activeDb->saves.isConverted = true;
-}
-
 void setDatum(int x, int y) {
-  noteConversion();
+  const bool hasHistory = !activeDb->saves.noted.empty();
+  if (hasHistory) noteSave();
   changeHeader([=](dbView& header) { header.datumX = x, header.datumY = y; });
-  if (activeDb->saves.isConverted) noteRepair();
+  if (hasHistory) noteRepair();
 }
 
 void writeSaveHistory(const std::function<void(void* record)>& write) {

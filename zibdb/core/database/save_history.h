@@ -27,7 +27,8 @@ struct Noted {
 struct SaveHistory {
   std::vector<int32_t> saves;  ///< that this board or a merged one has come through
   std::vector<Noted> noted;    ///< by uid and aspect; what is as it was made may be left out
-  bool isConverted = false;    ///< to another unit, until it is repaired
+  bool isConverted =
+      false;  ///< to another unit, and no repair has moved the ends of its tracks yet
 
   bool knows(int32_t save) const;
   const Noted* find(int32_t uid, int32_t aspect) const;
@@ -35,11 +36,8 @@ struct SaveHistory {
 
 /// Before others get the board, and before it takes in what they did.
 void noteSave();
-/// After a repair of copper that nobody has changed: all is in the save in which it was.
+/// After something that is no change of anybody's: all is in the save in which it was.
 void noteRepair();
-/// Before the board gets another unit: lengths are rounded then, and a repair moves the ends of
-/// tracks, but nobody has changed anything.
-void noteConversion();
 /// After a merge: what has become as the file has it has changed in a save of the file. With the
 /// file's uids of parts and nets that have others on the board.
 void noteMerge(const SaveHistory& ofFile, const std::map<int32_t, int32_t>& uidsInFile);

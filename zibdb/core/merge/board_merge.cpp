@@ -193,6 +193,8 @@ void mergeFile(const char* path, int flags) {
   forgetUndo();
   reportMerge(messageText(texts::merge_report::kLoading, path));
   if (updatesBoard(flags)) noteSave();
+  if (!scope.hasNews()) reportMerge(LangStr(texts::merge_report::kNoNews));
   if (flags & kLoadTechnology && scope.hasHeader()) takeTechnology(scope);
+  if (activeDb->saves.isConverted) DbRepair();  // before anything comes that is new
   Merge(scope, flags).run(path);
 }

@@ -106,13 +106,15 @@ Counterparts::Counterparts(const FileScope& file, int flags)
     one.inFile = part.name, one.firstName = part.firstName;
     if (one.id == 0) continue;
     if (timesTold(one.id) > part.timesTold) one.firstName = firstNameOf(one.id);
-    one.keepsName = one.isLeftOut || file.changeOf(CompGetPtr(one.id)->uid, part.uid, kNameOfPart).isOnlyOnBoard();
+    one.keepsName = one.isLeftOut ||
+                    file.changeOf(CompGetPtr(one.id)->uid, part.uid, kNameOfPart).isOnlyOnBoard();
   }
   for (size_t i = 1; i < nets.size(); ++i) {
     const auto& [name, uid] = file.nets()[i];
     Counterpart& one = nets[i];
     one.inFile = name;
-    one.keepsName = one.id != 0 && file.changeOf(NetGetPtr(one.id)->uid, uid, kNameOfNet).isOnlyOnBoard();
+    one.keepsName =
+        one.id != 0 && file.changeOf(NetGetPtr(one.id)->uid, uid, kNameOfNet).isOnlyOnBoard();
   }
   giveNames(kKindComponent, parts), giveNames(kKindNet, nets);
 }

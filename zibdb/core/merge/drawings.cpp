@@ -35,7 +35,8 @@ std::string nameOf(const DbText& text) { return messageText(kText, text.text); }
 
 template <class Drawing>
 void report(int message, const Drawing& drawn) {
-  const char* const layer = drawn.layer != 0 ? NameStr(LevGetPtr(drawn.layer)->name) : LangStr(kEveryLayer);
+  const char* const layer =
+      drawn.layer != 0 ? NameStr(LevGetPtr(drawn.layer)->name) : LangStr(kEveryLayer);
   reportMerge(messageText(message, nameOf(drawn), placeText(startOf(drawn)), layer));
 }
 
@@ -193,7 +194,8 @@ int DrawingMerge::create(typename Table::Record& record) const {
   return id;
 }
 
-/// In a copy they are known by their unique ids, wherever they are. The id of what has come, else 0.
+/// In a copy they are known by their unique ids, wherever they are. The id of what has come, else
+/// 0.
 template <class Table>
 int DrawingMerge::ofCopy(typename Table::Record& record) {
   const Changed change = merge_.scope.changeOf(record.uid, record.uid, Table::kAspect);

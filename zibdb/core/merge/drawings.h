@@ -54,6 +54,6 @@ class DrawingMerge {
   Merging& merge_;
   LayerMerge& layersOfFile_;
   std::optional<Places> obstaclePlaces_, textPlaces_;  ///< of the board itself
-  std::set<int32_t> inFile_;                        ///< unique ids
-  bool bringsOutline_ = false;                      ///< of a board
+  std::set<int32_t> inFile_;                           ///< unique ids
+  bool bringsOutline_ = false;                         ///< of a board
 };

@@ -80,6 +80,11 @@ Changed FileScope::changeOf(int32_t uid, int32_t uidInFile, int32_t aspect) cons
           (here ? here->number : 0) == (there ? there->number : 0)};
 }
 
+bool FileScope::hasNews() const {
+  const auto isNew = [](int32_t save) { return !activeDb->saves.knows(save); };
+  return !isCopy_ || std::ranges::any_of(saves_.saves, isNew);
+}
+
 bool FileScope::leavesRules(int32_t uid, int32_t uidInFile, Aspect rules) const {
   return !isTemplate() && changeOf(uid, uidInFile, rules).isOnlyOnBoard();
 }

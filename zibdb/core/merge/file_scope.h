@@ -54,6 +54,7 @@ class FileScope {
   /// It was a copy of this board once, or the board of it, so uids tell what is the same.
   bool isCopy() const { return isCopy_; }
   const SaveHistory& saves() const { return saves_; }
+  bool hasNews() const;  ///< false: the board has come through all saves of the copy
   Changed changeOf(int32_t uid, int32_t uidInFile, int32_t aspect) const;
   bool isTemplate() const { return parts_.size() == 1; }  ///< it is merged for its rules
   /// Whether a net or layer stays with the board's.

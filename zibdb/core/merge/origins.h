@@ -40,9 +40,7 @@ class Origins {
   bool isFormer(int connection) const { return connection <= connections_; }
   bool isNewPart(int component) const { return component > components_; }
   bool isOfFile(int component) const;
-  bool isDrawnByFile(int obstacle) const {
-    return drawnByFile_.contains(ObsGetPtr(obstacle)->uid);
-  }
+  bool isDrawnByFile(int obstacle) const { return drawnByFile_.contains(ObsGetPtr(obstacle)->uid); }
 
   bool speaksFor(Pin pad) const;  ///< whether the file tells in which net it is
   bool isShared(int net) const { return shared_.contains(net); }

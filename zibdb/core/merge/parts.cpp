@@ -20,11 +20,11 @@ using namespace texts::merged_parts;
 
 constexpr char kValueField[] = "VALUE", kHeightField[] = "COMPHEIGHT";  ///< properties of parts
 
-constexpr std::pair<Aspect, int> kTold[] = {
-    {kPlace, kItsPlace},         {kValue, kItsValue},   {kPartType, kItsType},
-    {kFootprint, kItsFootprint}, {kGroup, kItsGroup},   {kCluster, kItsCluster},
-    {kLocks, kItsLocks},         {kMarks, kItsMarks},   {kFields, kItsFields},
-    {kPartDrawing, kItsDrawing}};
+constexpr std::pair<Aspect, int> kTold[] = {{kPlace, kItsPlace},   {kValue, kItsValue},
+                                            {kPartType, kItsType}, {kFootprint, kItsFootprint},
+                                            {kGroup, kItsGroup},   {kCluster, kItsCluster},
+                                            {kLocks, kItsLocks},   {kMarks, kItsMarks},
+                                            {kFields, kItsFields}, {kPartDrawing, kItsDrawing}};
 
 void setSide(DbComp& part, bool isOnBottom) {
   part.flags &= ~kCompBottom;
@@ -54,8 +54,7 @@ void PartMerge::component(DbComp& record) {
   int id = componentToUpdate(record);
   const int formerHead = id != 0 ? CompGetPtr(id)->cluster : 0;
   const bool keepsCluster =
-      id != 0 &&
-      merge_.scope.changeOf(CompGetPtr(id)->uid, uidInFile, kCluster).isOnlyOnBoard();
+      id != 0 && merge_.scope.changeOf(CompGetPtr(id)->uid, uidInFile, kCluster).isOnlyOnBoard();
   if (id != 0) {
     settle(id, record, isOnBottom);
   } else {
@@ -124,8 +123,7 @@ void PartMerge::settle(int id, DbComp& record, bool isOnBottom) {
   if (isFreeVia(record)) return;
 
   for (const auto& [aspect, what] : kTold)
-    if (changeOf(aspect).byBoth())
-      reportMerge(messageText(kChangedByBoth, name, LangStr(what)));
+    if (changeOf(aspect).byBoth()) reportMerge(messageText(kChangedByBoth, name, LangStr(what)));
   const Changed place = changeOf(kPlace), footprint = changeOf(kFootprint);
   const bool isElsewhere = !isSamePlace({record.x, record.y}, {board.x, board.y}) ||
                            record.rotation != board.rotation ||

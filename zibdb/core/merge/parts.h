@@ -46,7 +46,7 @@ class PartMerge {
   std::vector<PartNames> formerNames_;
   std::vector<DrawingOfPart> stayDrawn_;  ///< as only the board has them
   std::set<int> keepFields_;              ///< positions in the file
-  std::map<int32_t, int32_t> uids_;  ///< by those of the file
+  std::map<int32_t, int32_t> uids_;       ///< by those of the file
   struct Cluster {
     int component, fileHead, formerHead;
     bool stays;

@@ -12,5 +12,6 @@
 struct Merging;
 
 /// Once the file's parts are on the board: gives pins the halves that belong to their nets. Tells
-/// whose nets stay, with those of `pins`, which only the board has changed, that no swap takes along.
+/// whose nets stay, with those of `pins`, which only the board has changed, that no swap takes
+/// along.
 std::set<Pin> settleSwaps(const Merging& merge, std::set<Pin> pins);

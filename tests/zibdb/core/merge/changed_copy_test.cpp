@@ -808,7 +808,8 @@ TEST_F(ChangedCopy, TakesRoundedRulesForTheSame) {
   EXPECT_EQ(rulesOf("VCC", 2), std::vector<int>(4, 1500)) << report;
 }
 
-/// GND goes round below in an arc, and SDA here where that leaves room. In the copy GND goes straight.
+/// GND goes round below in an arc, and SDA here where that leaves room. In the copy GND goes
+/// straight.
 TEST_F(ChangedCopy, LeadsNoTracksThroughEachOtherWhereAnArcWas) {
   openBoard(kBoard), unroute("GND");
   route(kU1Gnd, {{150000, 100000}}, kU2Gnd, "GND");
