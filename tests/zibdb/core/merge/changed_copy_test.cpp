@@ -7,6 +7,7 @@
 #include "support/board.h"
 #include "support/copper.h"
 #include "support/stored_board.h"
+#include "zibdb/attributes.h"
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/corners.h"
 #include "zibdb/datum.h"
@@ -402,6 +403,65 @@ TEST_F(ChangedCopy, LeavesRulesAsOnlyOneHasSetThem) {
   }
 }
 
+TEST_F(ChangedCopy, LeavesEachRuleThatOnlyTheBoardHasSet) {
+  const auto rule = [](int key, int minorKind) {
+    DbAttr attribute{};
+    attribute.key = uint8_t(key), attribute.value = 1500, attribute.majorKind = kKindNet;
+    attribute.majorId = int16_t(NetFind("GND")), attribute.minorKind = uint8_t(minorKind);
+    attribute.minorId = 1;
+    AttrPut(&attribute);
+  };
+  using Change = std::function<void(DbNet&, DbLev&)>;
+  const std::vector<Change> changes = {
+      [](DbNet& net, DbLev&) { net.routeLayers = 1; },
+      [](DbNet& net, DbLev&) { net.lengthGroup = 2; },
+      [](DbNet& net, DbLev&) { net.group = 2; },
+      [](DbNet& net, DbLev&) { net.weight = 7; },
+      [](DbNet& net, DbLev&) { net.reconnection = kReconnectHorizontal; },
+      [](DbNet& net, DbLev&) { net.flags |= kNetNoShove; },
+      [](DbNet& net, DbLev&) { net.flags |= kNetNoRipUp; },
+      [](DbNet& net, DbLev&) { net.flags |= kNetShare; },
+      [](DbNet& net, DbLev&) { net.flags |= kNetTestPoint; },
+      [](DbNet& net, DbLev&) { net.minWidth = 300; },
+      [](DbNet& net, DbLev&) { net.connWidth = 900; },
+      [](DbNet& net, DbLev&) { net.maxWidth = 900; },
+      [](DbNet& net, DbLev&) { net.minLength = 900; },
+      [](DbNet& net, DbLev&) { net.maxLength = 900; },
+      [&](DbNet&, DbLev&) { rule(kAttrNetVia, kKindPadstack); },
+      [&](DbNet&, DbLev&) { rule(kAttrNetSpacing, kKindLayer); },
+      [&](DbNet&, DbLev&) { rule(kAttrNetWidth, kKindLayer); },
+      [](DbNet&, DbLev& layer) { layer.padToPad = 1500; },
+      [](DbNet&, DbLev& layer) { layer.trackToPad = 1500; },
+      [](DbNet&, DbLev& layer) { layer.trackToTrack = 1500; },
+      [](DbNet&, DbLev& layer) { layer.viaToVia = 1500; },
+      [](DbNet&, DbLev& layer) { layer.padToVia = 1500; },
+      [](DbNet&, DbLev& layer) { layer.trackToVia = 1500; },
+      [](DbNet&, DbLev& layer) { layer.spacing7 = 1500; }};
+  makeCopy([] { changePart("U2", [](DbComp& part) { part.x += 6000; }); });
+  for (size_t i = 0; i < changes.size(); ++i) {
+    openBoard(kBoard);
+    DbNet net = *NetGetPtr(NetFind("GND"));
+    changes[i](net, *LevGetPtr(1)), NetPut(NetFind("GND"), &net);
+    const auto rules = [] {
+      std::vector<int> all;
+      const DbNet& now = *NetGetPtr(NetFind("GND"));
+      const DbLev& layer = *LevGetPtr(1);
+      all = {now.routeLayers,  now.lengthGroup,    now.group,      now.weight,
+             now.reconnection, now.flags,          now.minWidth,   now.connWidth,
+             now.maxWidth,     now.minLength,      now.maxLength,  layer.padToPad,
+             layer.trackToPad, layer.trackToTrack, layer.viaToVia, layer.padToVia,
+             layer.trackToVia, layer.spacing7};
+      for (const int key : {kAttrNetVia, kAttrNetSpacing, kAttrNetWidth})
+        for (const DbAttr& one : attributesOf(key, kKindNet, NetFind("GND")))
+          all.push_back(one.value);
+      return all;
+    };
+    const std::vector<int> before = rules();
+    merge();
+    EXPECT_EQ(rules(), before) << "rule " << i;
+  }
+}
+
 TEST_F(ChangedCopy, TellsOfRulesThatBothHaveSet) {
   makeCopy([] { setRules("GND", 1, 1200); });
   openBoard(kBoard), setRules("GND", 1, 1500);
@@ -722,6 +782,14 @@ TEST_F(ChangedCopy, HasTheFreeViasThatNobodyHasDeleted) {
        [&] { stitchVcc(kA); },
        {{kA, "VCC"}},
        noRoom},
+      {"into one place, for two nets of which each was rerouted by the other",
+       nothing,
+       [&] {
+         stitch(kA), unroute("VCC"), route({kX1, 2}, {{170000, 210000}}, {kX1, 3}, "VCC");
+       },
+       [&] { gndBelow(), stitchVcc(kA); },
+       {kA},
+       "VCC has no room for some free vias of one side: 1"},
       {"one replaced there for another net, and another put here",
        [&] { stitch(kA); },
        [&] { deleteStitch(kA), stitchVcc(kA); },
