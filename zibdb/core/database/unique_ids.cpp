@@ -10,7 +10,6 @@
 #include "zibdb/core/tables/obstacle_table.h"
 #include "zibdb/core/tables/text_table.h"
 #include "zibdb/database.h"
-#include "zibdb/layer_table.h"
 
 namespace {
 
@@ -55,8 +54,6 @@ void DbLowerUIDCounter() {
 void DbFixUIDs() {
   if (!activeDb) return;
   DbLowerUIDCounter();
-  for (int layer = 1; layer <= activeDb->header.layerCount; ++layer)
-    if (int32_t& uid = LevGetPtr(layer)->uid; uid == 0) uid = DbCreateUID();
   forTablesWithUids(*activeDb, [](auto& records) {
     std::unordered_set<int> seen;
     for (int id = 1; id <= records.count(); ++id) {

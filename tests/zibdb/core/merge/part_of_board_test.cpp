@@ -72,6 +72,7 @@ void join(const char* net, PadOf a, PadOf b) {
 void write(const char* path, std::vector<Part> parts, const Tracks& tracks,
            bool isSwapped = false) {
   Board board;
+  for (int layer = 1; layer <= header().layerCount; ++layer) LevGetPtr(layer)->uid = layer;
   definePadstack(1, 600);
   FrViaSetupDatabase();
   for (const Part part : parts) {
