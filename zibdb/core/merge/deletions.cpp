@@ -11,18 +11,18 @@
 Deletions::Deletions(const FileScope& file, const Counterparts& known) : file_(file) {
   if (!file.isCopy()) return;
   std::set<int> inBoth;
-  bool haveCommonPart = false, isBoardWhole = true, isFileWhole = true;
+  int common = 0, lacking[2] = {};  // parts
   for (size_t i = 1; i < known.parts.size(); ++i) {
     const FilePart& part = file.parts()[i];
     const int id = known.parts[i].id;
     inBoth.insert(id);
-    haveCommonPart |= id != 0 && CompGetPtr(id)->uid == part.uid;
-    if (id == 0 && !part.isVia) isBoardWhole &= !hasHad(kBoard, part.uid);
+    if (part.isVia) continue;
+    common += id != 0 && CompGetPtr(id)->uid == part.uid;
+    lacking[kBoard] += id == 0 && hasHad(kBoard, part.uid);
   }
-  if (!haveCommonPart) return;
   for (int id = 1; id <= boardHeader().componentCount; ++id)
-    if (!isFreeVia(id) && !inBoth.contains(id)) isFileWhole &= !hasHad(kFile, CompGetPtr(id)->uid);
-  mayLack_[kBoard] = !isBoardWhole, mayLack_[kFile] = !isFileWhole;
+    lacking[kFile] += !isFreeVia(id) && !inBoth.contains(id) && hasHad(kFile, CompGetPtr(id)->uid);
+  for (const Side side : {kBoard, kFile}) mayLack_[side] = lacking[side] >= common;
 }
 
 /// A part may have got another name or place since, but hardly all of it is new.

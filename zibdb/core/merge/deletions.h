@@ -1,8 +1,9 @@
 // What one side of a copy has deleted since the two have parted: free vias without tracks, and what
 // is drawn on the board itself. It goes, unless the other side has changed it since.
 //
-// A side that lacks parts may be only a part of the board, and two boards without a part in common
-// are two designs: there, what is missing is not taken for deleted.
+// A side that has lost more parts than the two have in common may be only a piece of the board, and
+// two boards without a part in common are two designs: there, what is missing is not taken for
+// deleted.
 #pragma once
 
 #include "zibdb/core/merge/counterparts.h"

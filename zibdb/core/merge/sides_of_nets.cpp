@@ -36,8 +36,7 @@ SidesOfNets::SidesOfNets(Merging& merge) : merge_(merge) {
     net.isPartial |= leadsElsewhere || origins.isShared(route.net);
     NetSides::Copper& copper = net.sides[sideOf(id)];
     (leadsElsewhere ? outdated : copper.routes).push_back(id);
-    if (leadsElsewhere) continue;
-    copper.hasTracks |= hasTrack(route);
+    copper.hasTracks |= !leadsElsewhere && hasTrack(route);
     eachEnd(route, [&](Pin pin) {
       if (isFreeVia(pin.component)) copper.vias.insert(pin.component);
     });

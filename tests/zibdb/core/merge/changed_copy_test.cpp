@@ -176,9 +176,15 @@ TEST_F(ChangedCopy, HasTheDrawingsAsOnlyOneHasChangedThem) {
        [] { deleteRecords(kKindText, {1}); }, ""},
       {"a text moved by both", [&] { moveNote(6000); }, [&] { moveNote(9000); },
        "\"NOTE\" was changed on both sides", Case::kFiles},
-      {"all deleted with a part, as in a part of the board",
+      {"a text and a pour deleted with a part",
        [] {
          deleteRecords(kKindConnection, {2}), deleteRecords(kKindComponent, {kX1});
+         deleteRecords(kKindText, {1}), deleteRecords(kKindObstacle, {1});
+       },
+       nothing, "\"NOTE\" is gone"},
+      {"all deleted with most parts, as in a piece of the board",
+       [] {
+         deleteRecords(kKindConnection, {1, 2}), deleteRecords(kKindComponent, {kU2, kX1});
          deleteRecords(kKindText, {1}), deleteRecords(kKindObstacle, {1});
        },
        nothing, "", Case::kOthers},
@@ -809,9 +815,26 @@ TEST_F(ChangedCopy, HasTheFreeViasThatNobodyHasDeleted) {
        },
        {},
        noRoom},
-      {"the copy is a part of the board",
+      {"its link led to a pin that has got another net here",
+       [&] { stitch(kA); },
+       nothing,
+       [&] {
+         const int via = unlink(kA);
+         unroute("GND"), join("SDA", kU1Gnd, {kX1, 1});
+         addRoute(kU2Gnd, {via, 1}, {{padAt(kU2Gnd), 0}, {there(kA), 0}}, "GND");
+       },
+       {kA}},
+      {"one deleted there with a part",
        [&] { stitch(kA); },
        [&] { deleteStitch(kA), unroute("VCC"), deleteRecords(kKindComponent, {kX1}), stitch(kC); },
+       [&] { stitch(kB); },
+       {kB, kC}},
+      {"the copy is a piece of the board",
+       [&] { stitch(kA); },
+       [&] {
+         deleteStitch(kA), unroute("VCC"), unroute("GND");
+         deleteRecords(kKindComponent, {kU2, kX1}), stitch(kC);
+       },
        [&] { stitch(kB); },
        {kA, kB, kC}},
   };
