@@ -208,7 +208,12 @@ void Counterparts::leaveOut() {
   for (size_t i = 1; i < parts.size(); ++i) {
     const FilePart& part = file_.parts()[i];
     parts[i].isLeftOut = passedOn.contains(parts[i].id);
-    if (parts[i].id != 0 || !part.isOfSchematic || part.isVia) continue;
+    if (parts[i].id != 0 || part.isVia) continue;
+    // Only the board has given it a footprint with more pins, or with fewer.
+    const bool hasOtherPins = CompFindUID(part.uid) != 0 &&
+                              file_.changeOf(part.uid, part.uid, kFootprint).isOnlyOnBoard();
+    parts[i].isLeftOut = hasOtherPins;
+    if (hasOtherPins || !part.isOfSchematic) continue;
     const auto namesake = known.find(part.firstName);
     if (namesake == known.end()) continue;
     const bool isTold = timesTold(namesake->second) > part.timesTold;

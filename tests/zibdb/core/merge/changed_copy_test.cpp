@@ -993,6 +993,25 @@ TEST_F(ChangedCopy, MayHaveAConnectionWithoutCorners) {
   EXPECT_EQ(pinsInNets(), pins);
 }
 
+TEST_F(ChangedCopy, LeavesAPartThatOnlyTheBoardHasGivenMorePins) {
+  makeCopy([] { changePart("U1", [](DbComp& part) { part.value = NameCreate("1k"); }); });
+  openBoard(kBoard);
+  const ScratchSym footprint;
+  SymGet(CompGetPtr(kX1)->footprint, footprint.get());
+  footprint->name = NameCreate("LARGER"), footprint->uid = 0, footprint->original = 0;
+  footprint->pad[++footprint->padCount] = footprint->pad[1];
+  const int larger = SymCreate();
+  SymPut(larger, footprint.get());
+  changePart("X1", [&](DbComp& part) { part.footprint = int16_t(larger); });
+  const std::set<std::string> pins = pinsInNets();
+  for (int time = 1; time <= 2; ++time) {
+    merge();
+    EXPECT_EQ(header().componentCount, kX1);
+    EXPECT_EQ(padCountOf(*CompGetPtr(kX1)), 4);
+    EXPECT_EQ(pinsInNets(), pins);
+  }
+}
+
 /// What parts and vias of one kind share can only be as one side has it.
 TEST_F(ChangedCopy, TellsWhatItChangesOnTheWholeBoard) {
   const auto name = [](int padstack, const char* to, int radius) {
