@@ -415,7 +415,7 @@ enum ComponentFlag : int16_t {
   kCompMemory = 0x0400,
   kCompDecoupler = 0x0800,
   kCompMark1 = 0x1000,
-  kCompCopied = 0x4000,
+  kCompCopied = 0x4000,          ///< the board's own: no netlist knows it, so none takes it away
   kCompMark2 = int16_t(0x8000),  ///< keeps its name when parts are renamed
 };
 
