@@ -1,6 +1,6 @@
 // A product goes on by a revision and back, and keeps its nets, drawings and names.
-#include "editor/shell/files/board_file.h"
 #include "editor/sheets/sheet.h"
+#include "editor/shell/files/board_file.h"
 #include "editor/tools/at_work.h"
 #include "support/editor_run.h"
 #include "support/markers.h"

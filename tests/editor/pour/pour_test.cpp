@@ -153,9 +153,9 @@ TEST_F(Pours, KeepTheWiderSpacingOfTheTwoNets) {
   for (const int id : {track, below}) ConnGetPtr(id)->net = int16_t(Board::net("VCC"));
   ConnGetPtr(below)->corner[0].via = kSquare;
   const DbCrn* const corner = ConnGetPtr(track)->corner;
-  const Figure copper[] = {
-      *Figure::pad(part, 1, 1), Figure::line(placeOf(corner[0]), placeOf(corner[1]), corner->width),
-      Figure::pad(mils(400, 100), ThruGetPtr(kSquare)->level[1], 0)};
+  const Figure copper[] = {*Figure::pad(part, 1, 1),
+                           Figure::line(placeOf(corner[0]), placeOf(corner[1]), corner->width),
+                           Figure::pad(mils(400, 100), ThruGetPtr(kSquare)->level[1], 0)};
   const struct {
     int ground, other, room;  // mils
   } rows[] = {{0, 0, 10}, {0, 30, 30}, {30, 0, 30}, {30, 20, 30}, {4, 6, 10}};

@@ -16,7 +16,7 @@ bool joinsLayers(const DbThru& padstack);
 /// Of a copper layer that has got the pads of another one: those that no plated hole joins to them.
 /// How deep blind vias go, nobody has said.
 void removeUnjoinedPads(int layer);
-bool isBlind(int padstack);  ///< has no copper on an outer layer
+bool isBlind(int padstack);             ///< has no copper on an outer layer
 int halfSizeOf(const DbThruLev& hole);  ///< of its drill
 /// Half the size that a drill drawing on that layer marks: of the hole, or of what the padstack has
 /// there. 0 when it has no mark.
