@@ -215,7 +215,7 @@ bool CopperMerge::staysAsItIs(int net, const CopperChoice::Net& chosen) const {
   if (!chosen.added.empty() || !chosen.stitches.empty() || cut_.contains(net) || hasLostVia)
     return false;
   if (sides.sides[chosen.side].hasLeavers) return false;
-  return chosen.side == kFile ? !sides.isPartial : !sides.hasComers;
+  return chosen.side == kFile ? !sides.isPartial && !sides.keepsPins : !sides.hasComers;
 }
 
 void CopperMerge::setAside(int net, const CopperChoice::Net& chosen) {

@@ -26,7 +26,7 @@ void Origins::readNets() {
     eachEnd(connection, [&](Pin pad) {
       if (isFormer(id)) {
         onBoard_[pad] = connection.net;
-        if (!isFreeVia(pad.component) && !speaksFor(pad)) shared_.insert(connection.net);
+        if (!isFreeVia(pad.component) && !isOfFile(pad.component)) shared_.insert(connection.net);
       } else if (speaksFor(pad) || netBefore(pad) == 0) {  // or a swap has brought it there
         inFile_[pad] = connection.net;
       }

@@ -28,10 +28,16 @@ SidesOfNets::SidesOfNets(Merging& merge) : merge_(merge) {
   for (int id = 1; id <= boardHeader().connectionCount; ++id) {
     const DbConn& route = *ConnGetPtr(id);
     NetSides& net = nets[route.net];
-    bool leadsElsewhere = false;  // to a pin that stays in another net
+    bool leadsElsewhere = false;  // to a pin of the board that stays in another net
     eachEnd(route, [&](Pin pin) {
-      leadsElsewhere |=
-          !origins.isFormer(id) && !origins.speaksFor(pin) && origins.netNow(pin) != route.net;
+      if (origins.speaksFor(pin)) return;
+      const bool isElsewhere = !origins.isFormer(id) && origins.netNow(pin) != route.net;
+      if (!origins.isOfFile(pin.component))
+        leadsElsewhere |= isElsewhere;
+      else if (isElsewhere)
+        net.sides[kFile].addLeaver(pin, PlacedPad(*CompGetPtr(pin.component), pin.pad));
+      else
+        net.keepsPins = true;
     });
     net.isPartial |= leadsElsewhere || origins.isShared(route.net);
     NetSides::Copper& copper = net.sides[sideOf(id)];

@@ -31,6 +31,7 @@ struct NetSides {
   bool hasComers = false;  ///< pins that come to it or move, where they are now
   bool isLeft = false;     ///< by all of its pins: nothing needs its copper
   bool isPartial = false;  ///< it goes on at pins for which the file does not speak
+  bool keepsPins = false;  ///< that only the board has put there: tracks of the file miss them
   bool isAlike = false;    ///< the file brings nothing
 };
 
