@@ -34,7 +34,7 @@ void Origins::readNets() {
   }
   if (shared_.empty()) return;
   for (const auto& [pad, net] : onBoard_)  // the file may lack those that it was with there
-    if (!isFreeVia(pad.component) && !inFile_.contains(pad)) shared_.insert(net);
+    if (!isFreeVia(pad.component) && speaksFor(pad) && !inFile_.contains(pad)) shared_.insert(net);
 }
 
 bool Origins::isOfFile(int component) const {

@@ -607,6 +607,8 @@ TEST_F(ChangedCopy, BringsItsTracksAndCostsNone) {
        },
        [] { gndBelow(), sdaThrough(); }, "", "", false},
       {"rerouted there", nothing, gndBelow, sdaThrough, "", "", false, 3},
+      {"rerouted there for another net, and a pin joined to it here", nothing,
+       [] { gndBelow(), sdaThrough(); }, gndToX1, "", "", false},
       {"rerouted there, and a change here taken back after a backup", nothing, gndBelow,
        [] { openGnd(), DbBackup(), unroute("GND"), route(kU1Gnd, {}, kU2Gnd, "GND"); }, "", "",
        false, 3},
