@@ -23,6 +23,7 @@
 #include "zibdb/copper_changes.h"
 #include "zibdb/corners.h"
 #include "zibdb/holes.h"
+#include "zibdb/layer_table.h"
 #include "zibdb/running_sweep.h"
 #include "zibdb/wire_links.h"
 
@@ -141,9 +142,11 @@ void joinBarePins() {
   }
 }
 
-/// Each island joins the copper that still lies where the fill has touched it.
+/// Each island joins the copper that still lies where the fill has touched it. On a layer that is
+/// not used, or only drawn, there will be no copper.
 void joinThrough(const KeptFill& fill) {
-  if (fill.contacts.size() < 2) return;
+  const int layer = fill.recipe.layer;
+  if (fill.contacts.size() < 2 || (layer != 0 && !carriesTracks(layer))) return;
   const auto keyOf = [](const Box& b) { return std::array{b.low.x, b.low.y, b.high.x, b.high.y}; };
   std::multimap<std::array<double, 4>, int> islandsAt;
   Box window;

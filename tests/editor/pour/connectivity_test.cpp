@@ -227,6 +227,14 @@ TEST_F(PouredPins, AreJoinedWhileTheyLieOnTheirTies) {
   EXPECT_FALSE(GeoFollowBoard()) << "nothing to paint anew";
 }
 
+/// There are no films of it, or such as show no copper.
+TEST_F(PouredPins, AreNotJoinedOnALayerWithoutCopper) {
+  for (const int type : {kLayerUnused, kLayerDocument, kLayerRouting}) {
+    LevGetPtr(1)->flags = int16_t(type), GeoRefillAll(), GeoMinconBuild();
+    EXPECT_EQ(isDone(), type == kLayerRouting) << type;
+  }
+}
+
 TEST_F(PouredPins, PartWhenTheyGetAnotherNetAndComeTogetherAtUndo) {
   const ScratchConn changed;
   ConnGet(line, changed.get());
