@@ -76,6 +76,7 @@ void selectInLayerList(int layer) {
   for (int entry = 0; entry < entryCount(toolbarWindow, kLayerList); ++entry)
     if (entryData(toolbarWindow, kLayerList, entry) == layer)
       return selectEntry(toolbarWindow, kLayerList, entry);
+  selectEntry(toolbarWindow, kLayerList, -1);  // an unused layer is current
 }
 
 void drawLayerEntry(const DrawItem& item) {

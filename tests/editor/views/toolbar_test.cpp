@@ -142,6 +142,16 @@ TEST_F(Toolbar, ChosenLayerBecomesVisibleAndCurrent) {
   EXPECT_EQ(color.value, 0x00FF00u);
 }
 
+// Its key makes it current all the same, and what is drawn then lies on it.
+TEST_F(Toolbar, ItsListNamesNoOtherLayerWhileAnUnusedOneIsCurrent) {
+  LevGetPtr(2)->flags = kLayerUnused, ToolbarRefresh();
+  for (const int layer : {1, 2, 1}) {
+    script::pressKey(activeWindow(), '0' + layer), script::settle();
+    ASSERT_EQ(Ui->layer, layer);
+    EXPECT_EQ(selectedEntry(toolbarWindow, kLayerList), layer == 2 ? -1 : layer);
+  }
+}
+
 TEST_F(Toolbar, CaptionTellsToolAndChecks) {
   ToolbarRefresh();
   Ui->tool = kTextTool;
