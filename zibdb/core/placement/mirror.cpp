@@ -1,10 +1,11 @@
 #include "zibdb/mirror.h"
 
-#include <cstring>
 #include <map>
 #include <set>
+#include <string>
 #include <vector>
 
+#include "platform/text.h"
 #include "zibdb/base.h"
 #include "zibdb/board_tables.h"
 #include "zibdb/core/database/name_table.h"
@@ -17,7 +18,7 @@
 
 namespace {
 
-constexpr char kMirroredSuffix[] = "-M";
+const std::string kMirroredSuffix = "-M";
 
 int otherSide(int layer) {
   if (layer == 0) return 0;
@@ -40,6 +41,17 @@ DbThru mirroredPadstack(const DbThru& from) {
     level.top = source.top;
   }
   return mirrored;
+}
+
+/// No other padstack has it: a merge knows them by their names.
+int nameOfMirrored(int name) {
+  const auto withSuffix = [&](const std::string& suffix) {
+    return std::string(platform::fitting(NameStr(name), kMaxNameLength - suffix.size())) + suffix;
+  };
+  std::string free = withSuffix(kMirroredSuffix);
+  for (int number = 2; ThruFind(free.c_str()); ++number)
+    free = withSuffix(kMirroredSuffix + std::to_string(number));
+  return NameCreate(free.c_str());
 }
 
 /// An edit sees what it has changed itself, the tables do not.
@@ -121,10 +133,7 @@ int MirrorThru(int padstack) {
   if (padstack < 1 || padstack > count) ComErrInt(5228052, padstack);
   DbThru mirrored = mirroredPadstack(*ThruGetPtr(padstack));
   if (const int same = ThruFindSame(&mirrored)) return same;
-  char name[kMaxNameLength + 1];
-  NameLoad(mirrored.name, kMaxNameLength - int(std::strlen(kMirroredSuffix)), name);
-  std::strcat(name, kMirroredSuffix);
-  mirrored.name = NameCreate(name);
+  mirrored.name = nameOfMirrored(mirrored.name);
   mirrored.uid = 0;
   const int16_t modified = activeDb->header.modified;
   const int id = ThruCreate();

@@ -74,6 +74,18 @@ TEST(Mirror, TurnsAComponentOverAndBack) {
   EXPECT_EQ(ObsGetPtr(line)->layer, 1);
 }
 
+// One that was turned over has the name, and the padstack has got larger pads since.
+TEST(Mirror, PadstacksHaveNamesOfTheirOwn) {
+  Board board;
+  pairLayers(1, 2);
+  const int padstack = ThruCreate();
+  std::set<std::string> names;
+  for (const int size : {200, 300, 400}) {
+    board.padstack(padstack, kShapeRound, size, size, 1);
+    EXPECT_TRUE(names.insert(NameStr(ThruGetPtr(MirrorThru(padstack))->name)).second);
+  }
+}
+
 TEST(Mirror, IsPartOfTheOpenEdit) {
   Board board;
   const int u1 = board.component("U1", {10000, 20000}).pad({100, 50});
