@@ -181,8 +181,10 @@ bool showsLayer(const DbReport& job, int layer) {
 }
 
 void setLayerShown(DbReport& job, int layer, bool shown) {
-  if (showsLayer(job, layer) != shown)
-    setRule(job, layerRule(layer, shown ? colorOfLayer(layer) : kColorHidden));
+  if (showsLayer(job, layer) == shown) return;
+  setRule(job, layerRule(layer, shown ? colorOfLayer(layer) : kColorHidden));
+  const DbColor* const first = firstLayerRow(job);
+  job.color = first ? LevGetPtr(first->layer)->name : 0;  // with that layer it goes
 }
 
 bool showsOutline(const DbReport& job) {

@@ -53,6 +53,12 @@ std::string fileWord(std::string_view name) {
   return word.empty() ? "_" : word;
 }
 
+std::string pathFor(const std::string& name) {
+  const std::string path = besideBoard(name), file = path.substr(folderOf(path).size());
+  if (file.empty() || file[0] == '.') throw Refusal(messageText(kNoFileName, name));
+  return path;
+}
+
 }  // namespace
 
 std::string besideBoard(const std::string& name) {
@@ -107,10 +113,12 @@ void requireOtherThanBoard(const std::string& path) {
 }
 
 void OutputFiles::add(const std::string& name, std::string content) {
-  const std::string path = besideBoard(name);
-  const std::string file = path.substr(folderOf(path).size());
-  if (file.empty() || file[0] == '.') throw Refusal(messageText(kNoFileName, name));
-  addAt(path, std::move(content));
+  addAt(pathFor(name), std::move(content));
+}
+
+void OutputFiles::retire(const std::string& name) {
+  retired_.push_back(pathFor(name));
+  requireOtherThanBoard(retired_.back());
 }
 
 void OutputFiles::addAt(const std::string& path, std::string content) {

@@ -27,7 +27,7 @@ class OutputFiles {
   void add(const std::string& name, std::string content);
   void addAt(const std::string& path, std::string content);  ///< where the person has chosen
   /// A file that an earlier run may have left. Unless this run has one of that name, it goes.
-  void retire(const std::string& name) { retired_.push_back(besideBoard(name)); }
+  void retire(const std::string& name);
 
   std::vector<std::string> paths() const;
   bool anyExists() const;

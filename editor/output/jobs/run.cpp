@@ -49,12 +49,26 @@ struct Run {
 };
 std::optional<Run> run;  ///< from PPRunStart on, unless something was refused
 
+bool showsOnlyUnusedLayers(const DbReport& job) {
+  bool showsAny = false;
+  for (int layer = 1; layer <= boardHeader().layerCount; ++layer) {
+    if (!showsLayer(job, layer)) continue;
+    if (!(LevGetPtr(layer)->flags & kLayerUnused)) return false;
+    showsAny = true;
+  }
+  return showsAny;
+}
+
 void process(const DbReport& job) {
   const std::string name = NameStr(job.file), title = NameStr(job.title),
                     device = NameStr(job.device);
   const auto isDevice = [&](const char* known) {
     return compareIgnoringCase(device.c_str(), known) == 0;
   };
+  if (showsOnlyUnusedLayers(job)) {  // its former film would be taken for one of the board
+    if (!isDevice(kPrint)) run->files.retire(name);
+    return;
+  }
   const bool isGerber = isDevice(kExtendedGerber) || isDevice(kGerber);
   std::string text;
   try {

@@ -715,15 +715,37 @@ TEST_F(Plots, TheDefaultJobsFollowTheLayersInUse) {
   EXPECT_EQ(header().reportCount, jobs - 1) << "one that a person has deleted came back";
 }
 
-TEST_F(Plots, AJobThatAPersonHasChangedGoesWithItsLayer) {
-  open("demo.ZIB");
+/// The first job, which shows TOP, or a copy of it.
+void changeFirstJob(int command, const std::string& inDialog) {
   person::choose(cmd::kPostProcessSettings), selectRows({{1}}, -1);
-  script::dialog("set 45013 first.gbr, click 31340"), person::choose(cmd::kProperties);
-  ASSERT_EQ(cellText(0, 0), "first.gbr");
-  person::choose(kLayerSheet), selectRows({{LevFind("TOP")}}, -1), person::choose(cmd::kDelete);
+  script::dialog(inDialog + ", " + person::kOk), person::choose(command);
+}
+
+TEST_F(Plots, AJobThatAPersonHasChangedGoesWithTheLayerThatItShows) {
+  open("demo.ZIB");
+  const int top = LevFind("TOP");
+  changeFirstJob(cmd::kProperties, "set 45013 first.gbr");
+  changeFirstJob(cmd::kNewItem, "set 45013 framed.gbr, set 45021 1");
+  changeFirstJob(cmd::kNewItem, "set 45013 mill.gbr, set 45021 1");
+  changeJobs([&](DbReport& job) {
+    if (std::string(NameStr(job.file)) == "mill.gbr") setLayerShown(job, top, false);
+  });
+  person::choose(kLayerSheet), selectRows({{top}}, -1), person::choose(cmd::kDelete);
   send(cmd::kRunPostProcess);
-  EXPECT_FALSE(fs::exists("first.gbr")) << "it would be empty";
-  EXPECT_TRUE(fs::exists("b-BOTTOM.GBR"));
+  for (const char* film : {"first.gbr", "framed.gbr"}) EXPECT_FALSE(fs::exists(film)) << film;
+  for (const char* film : {"mill.gbr", "b-BOTTOM.GBR"}) EXPECT_TRUE(fs::exists(film)) << film;
+}
+
+/// The board house would take it for one of the board.
+TEST_F(Plots, AnUnusedLayerHasNoFilmAndKeepsNoOlderOne) {
+  open("demo.ZIB");
+  changeFirstJob(cmd::kProperties, "set 45013 first.gbr, set 45021 1");
+  for (const int16_t type : {kLayerRouting, kLayerUnused, kLayerRouting}) {
+    LevGetPtr(LevFind("TOP"))->flags = type;
+    send(cmd::kRunPostProcess);
+    EXPECT_EQ(fs::exists("first.gbr"), type == kLayerRouting);
+    EXPECT_TRUE(fs::exists("b-BOTTOM.GBR"));
+  }
 }
 
 TEST_F(Plots, AFileIsNamedAfterItsDeviceUnlessItHasANameOfItsOwn) {
