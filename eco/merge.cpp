@@ -146,7 +146,7 @@ void Merge::keepPartsOfBoard() {
   for (const auto& [name, net] : board_.nets) {
     std::set<PinName> staying, free;
     std::map<std::string, int> shares;  // of the nets where its other pins are
-    bool isFirst = true;                // no netlist has had its parts, so names tell
+    bool isFirst = true;  // no netlist has had its parts, so its name tells more than one pin
     for (const PinName& pin : net.pins) {
       const auto known = netlist_.parts.find(pin.part);
       if (known == netlist_.parts.end()) {
@@ -166,9 +166,10 @@ void Merge::keepPartsOfBoard() {
     if (shares.empty()) {
       if (free.size() == 1) staying.merge(free);
       if (isOther) nameNow = formerName(name, board_.nets, wanted_.nets);
-    } else if (!shares.contains(name) && (!isFirst || isOther || !isThere)) {
-      nameNow =
-          std::ranges::max_element(shares, {}, [](const auto& net) { return net.second; })->first;
+    } else if (!shares.contains(name)) {
+      const auto& [most, pins] =
+          *std::ranges::max_element(shares, {}, [](const auto& net) { return net.second; });
+      if (pins > 1 || !isFirst || isOther || !isThere) nameNow = most;
     }
     for (const PinName& pin : staying) netOfPin_[pin] = nameNow;
     wanted_.nets[nameNow].pins.merge(staying);

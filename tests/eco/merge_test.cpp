@@ -352,6 +352,25 @@ TEST(Merge, AFirstNetlistLeavesTheHolesOfATemplate) {
   }
 }
 
+// It calls VCC VDD, and VIN VCC. It lacks H1.
+TEST(Merge, AFirstNetlistLeavesHolesAndPoursWithThePinsOfTheirNet) {
+  const auto pour = [] {
+    int id = header().obstacleCount;
+    while (ObsGetPtr(id)->kind != kObsCopperPour) --id;
+    return ObsGetPtr(id);
+  };
+  loadDemo(), link("VCC", "H1", 1, "C3", 1), pour()->net = int16_t(NetFind("VCC"));
+  ASSERT_EQ(DbSave("b.ZIB", 0), 1);
+  loadDemo(), CompDelete(CompFind("H1"));
+  NetGetPtr(NetFind("VCC"))->name = NameCreate("VDD");
+  NetGetPtr(NetFind("VIN"))->name = NameCreate("VCC");
+  ASSERT_EQ(DbSave("n.ZNL", 0), 1);
+  ASSERT_EQ(merge(), 0) << contentOf("said");
+  ASSERT_EQ(DbLoadExtended("b.ZIB", 0), 1);
+  EXPECT_TRUE(pinsWith("H1.1").contains("C3.1")) << contentOf("b.ECO");
+  EXPECT_EQ(pour()->net, NetFind("VDD"));
+}
+
 TEST(Merge, APartOfTheBoardThatTheNetlistHasHadGoesWithIt) {
   loadDemo(), CompDelete(CompFind("H1"));
   ASSERT_EQ(DbSave("without.ZNL", 0), 1);
