@@ -101,13 +101,13 @@ void linkTo(const std::string& netlist, int time) {
 /// board's if that lacks it: holes, and vias of other programs.
 void flagPartsOfBoard(const Netlist& netlist) {
   const Netlist board = readNetlist();
-  const auto isKnown = [](const auto& part) { return part.second.uidInNetlist != 0; };
+  const auto isKnown = [](const auto& part) { return part.second.isKnown; };
   const bool isFirst = std::ranges::none_of(board.parts, isKnown);
   for (const auto& [reference, part] : board.parts) {
     const auto other = netlist.parts.find(reference);
     const bool isLeftOut =
         other != netlist.parts.end() ? isOneOfThemHole(part, other->second) : part.nets == 1;
-    if (isFirst ? isLeftOut : part.uidInNetlist == 0) CompGetPtr(part.id)->flags |= kCompCopied;
+    if (isFirst ? isLeftOut : !part.isKnown) CompGetPtr(part.id)->flags |= kCompCopied;
   }
 }
 

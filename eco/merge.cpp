@@ -153,7 +153,7 @@ void Merge::keepPartsOfBoard() {
         if (wanted_.parts.contains(pin.part)) staying.insert(pin);
       } else if (const auto now = netOfPin_.find(pin); now != netOfPin_.end()) {
         ++shares[now->second];
-        isFirst &= board_.parts.at(pin.part).uidInNetlist == 0;
+        isFirst &= !board_.parts.at(pin.part).isKnown;
       } else if (!needsOtherFootprint(board_.parts.at(pin.part), known->second)) {
         free.insert(pin);
       }

@@ -32,7 +32,10 @@ Part partOf(int id) {
   DbAttr attribute;
   AttrSearch(0, kKindComponent, id, 0);
   while (AttrNext(&attribute)) {
-    if (attribute.key == kAttrIdInNetlist) part.uidInNetlist = attribute.value;
+    if (attribute.key == kAttrIdInNetlist) {
+      part.uidInNetlist = attribute.value;
+      part.isKnown = attribute.extra != kOfFormerProject;
+    }
     if (attribute.key == kAttrPartField) part.fields[attribute.minorId] = NameStr(attribute.name);
     if (attribute.key != kAttrFootprint || isFormer(attribute)) continue;
     part.alternates.insert(NameStr(attribute.name));

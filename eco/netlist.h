@@ -26,6 +26,7 @@ struct PinName {
 struct Part {
   int id = 0;
   int32_t uid = 0, uidInNetlist = 0;  ///< the latter as the board has noted it
+  bool isKnown = false;               ///< a netlist of this project has had it
   std::string partType, value;
   int footprint = 0;  ///< the original of its own copy
   std::string footprintName;

@@ -87,7 +87,7 @@ void forgetAlternate(int component, const std::string& footprint) {
 void noteId(int component, int32_t uidInNetlist) {
   DbAttr id;
   AttrGet(kAttrIdInNetlist, kKindComponent, component, 0, &id);
-  id.value = uidInNetlist;
+  id.value = uidInNetlist, id.extra = 0;
   AttrPut(&id);
 }
 

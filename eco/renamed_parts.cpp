@@ -23,7 +23,10 @@ NewNames newNames(const Netlist& board, const Netlist& wanted, bool idsCount) {
   for (const auto& [reference, part] : board.parts) {
     const bool hasId = idsCount && part.nets != 0;
     const auto now = hasId ? named.find(part.uidInNetlist) : named.end();
-    if (now != named.end() && !isOneOfThemHole(part, wanted.parts.at(now->second)) &&
+    if (now == named.end()) continue;
+    const Part& other = wanted.parts.at(now->second);
+    // What is the board's own may have its id from another project.
+    if (!isOneOfThemHole(part, other) && (!part.isMadeOnBoard || hasFootprintOf(part, other)) &&
         taken.insert(now->second).second)
       names[reference] = now->second;
   }

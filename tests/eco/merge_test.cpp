@@ -1018,10 +1018,14 @@ TEST(Merge, ANewBoardWithANetlistEndsWithItsPartsOnTheScreen) {
 }
 
 // All but its holes was deleted, which the schematic had, and one was renamed. The next project
-// lacks them, and its resistors have the ids that they had.
+// lacks them, and other parts of it have the ids that they had. H9 has two pads.
 TEST(Merge, ABoardMayBeTheTemplateOfTheNextProject) {
-  loadDemo(), link("GND", "H1", 1, "H2", 1);
-  const std::vector<int> ids = {CompGetPtr(CompFind("H1"))->uid, CompGetPtr(CompFind("H2"))->uid};
+  constexpr std::pair<const char*, const char*> kOneId[] = {
+      {"H1", "R2"}, {"H2", "R3"}, {"H9", "D4"}};
+  loadDemo(), addPart("H9");
+  link("GND", "H1", 1, "H2", 1), link("GND", "H9", 1, "H1", 1), link("GND", "H9", 2, "H1", 1);
+  std::map<std::string, int> ids;
+  for (const auto& [hole, part] : kOneId) ids[part] = CompGetPtr(CompFind(hole))->uid;
   ASSERT_EQ(DbSave("b.ZIB", 0), 1);
   ASSERT_EQ(DbSave("n.ZNL", 0), 1);
   ASSERT_EQ(merge(), 0) << contentOf("said");
@@ -1030,12 +1034,12 @@ TEST(Merge, ABoardMayBeTheTemplateOfTheNextProject) {
     if (*NameStr(CompGetPtr(id)->name) != 'H') CompDelete(id);
   ASSERT_EQ(DbSave("b.ZIB", 0), 1);
   DbAttr former{};
-  former.key = kAttrFormerName, former.majorKind = kKindComponent, former.name = NameCreate("H9");
+  former.key = kAttrFormerName, former.majorKind = kKindComponent, former.name = NameCreate("H8");
   former.majorId = int16_t(CompFind("H1")), AttrPut(&former);
   ASSERT_EQ(DbSave("own.tpl", 0), 1);
   loadDemo();
   for (const char* hole : {"H1", "H2"}) CompDelete(CompFind(hole));
-  CompGetPtr(CompFind("R2"))->uid = ids[0], CompGetPtr(CompFind("R3"))->uid = ids[1];
+  for (const auto& [part, id] : ids) CompGetPtr(CompFind(part.c_str()))->uid = id;
   ASSERT_EQ(DbSave("n.ZNL", 0), 1);
 
   ASSERT_EQ(merge(), 0) << contentOf("said");
@@ -1046,7 +1050,37 @@ TEST(Merge, ABoardMayBeTheTemplateOfTheNextProject) {
   newBoardFromNetlist(here("own.tpl"));
 
   EXPECT_NE(CompFind("R2"), 0) << contentOf("n.ECO");
-  EXPECT_TRUE(pinsWith("H1.1").contains("H2.1")) << contentOf("n.ECO");
+  for (const char* pin : {"H2.1", "H9.1", "H9.2"})
+    EXPECT_TRUE(pinsWith("H1.1").contains(pin)) << pin << contentOf("n.ECO");
+}
+
+// Its schematic is a copy of the former one without C1, and was annotated anew: R2 and R3 have
+// exchanged their names, and so have the test points H1 and H2.
+TEST(Merge, ANewBoardFromAFinishedOneHasAllPartsInTheirPlaces) {
+  constexpr std::pair<const char*, const char*> kRenamed[] = {{"R2", "R3"}, {"H1", "H2"}};
+  const auto draw = [] {
+    loadDemo(), link("RESET", "H1", 1, "R1", 2), link("VCC", "H2", 1, "C3", 1);
+  };
+  const auto placeOf = [](const char* part) {
+    const DbComp& c = *CompGetPtr(CompFind(part));
+    return Point{c.x - header().datumX, c.y - header().datumY};
+  };
+  draw();
+  ASSERT_EQ(DbSave("b.ZIB", 0), 1);
+  ASSERT_EQ(DbSave("n.ZNL", 0), 1);
+  ASSERT_EQ(merge(), 0) << contentOf("said");
+  draw(), CompDelete(CompFind("C1"));
+  std::map<const char*, Point> places;
+  for (const auto& [before, now] : kRenamed) {
+    places[now] = placeOf(before), places[before] = placeOf(now);
+    std::swap(CompGetPtr(CompFind(before))->name, CompGetPtr(CompFind(now))->name);
+  }
+  ASSERT_EQ(DbSave("n.ZNL", 0), 1);
+
+  newBoardFromNetlist(here("b.ZIB"));
+
+  EXPECT_EQ(CompFind("C1"), 0);
+  for (const auto& [part, place] : places) EXPECT_EQ(placeOf(part), place) << part;
 }
 
 TEST(Merge, TheEditorTellsWhatItCostAndTheFirstWarnings) {

@@ -242,9 +242,11 @@ void NewBoard() {
   leaveInstallation();
   PrefApplyToHeader();
   for (const int link : {0, 1, 2}) linkFile(link, "");
-  // Its own schematic knows none of its parts, and may use their ids for others.
-  for (const int key : {kAttrIdInNetlist, kAttrFormerName})
-    for (const DbAttr& known : attributesOf(key, kKindComponent, 0)) removeAttribute(known);
+  for (const DbAttr& former : attributesOf(kAttrFormerName, kKindComponent, 0))
+    removeAttribute(former);
+  // Its schematic may be a copy of the former one, or may know none of the parts.
+  for (DbAttr id : attributesOf(kAttrIdInNetlist, kKindComponent, 0))
+    id.extra = kOfFormerProject, AttrPut(&id);
   showNewBoard();
   const std::string netlist =
       askToOpen(LangStr(kNetlistTitle), platform::workingFolder() + "/*.ZNL",

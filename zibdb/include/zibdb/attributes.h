@@ -7,3 +7,6 @@
 
 std::vector<DbAttr> attributesOf(int key, int kind, int id, int minorId = 0);  ///< 0 matches all
 void removeAttribute(DbAttr attribute);
+
+/// `extra` of kAttrIdInNetlist: the board began from one whose netlists had the part.
+constexpr uint8_t kOfFormerProject = 1;
