@@ -399,6 +399,7 @@ int placeNext(int command) {
 }
 
 int pickByCriteria(int) {
+  UEndCommand();  // while it is known what rests, and so stays
   Ui->dragInitialised = true;
   pickAnew<UpPickAll>(0);
   return 1;
