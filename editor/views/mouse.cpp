@@ -164,8 +164,9 @@ void finishBox() {
   followUnlessHolding();
 }
 
+/// What is held already follows until its tool has found more.
 void extendSelection() {
-  Ui->dragInitialised = false;
+  if (AltGetDepth() == 0) Ui->dragInitialised = false;
   WinGraph(IDM_EXTEND);
   followUnlessHolding();
 }

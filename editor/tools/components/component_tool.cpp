@@ -240,7 +240,8 @@ int changeFootprint(int) {
 int pickMore(int) {
   if (addedCompId() != 0) return 1;
   return workOnPicked([] {
-    UpPick();
+    if (!pickAlso(UpPick)) return;
+    UpStartDrag();
     addConnections();
     showSelectionSummary();
   });
