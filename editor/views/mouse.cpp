@@ -149,6 +149,11 @@ void selectHere() {
   WinGraph(IDM_SELECT);
 }
 
+/// Only what a box or a click with Ctrl has caught rests.
+void followUnlessHolding() {
+  if (Ui && AltGetDepth() == 0 && !Mode.choice) Ui->dragInitialised = true;
+}
+
 void finishBox() {
   if (!(Ui->flags & kWinBoxDrag)) Ui->dragInitialised = false;
   Ui->anchorX = Ui->releaseX;
@@ -156,13 +161,14 @@ void finishBox() {
   order(Ui->pressX, Ui->releaseX);
   order(Ui->pressY, Ui->releaseY);
   if (UiRouteCommand(IDM_END_DRAG) == 0 && Ui && !Ui->dragBoxShown) DragBoxToggle();
-  const bool isEmpty = AltGetDepth() == 0 && !Mode.choice;
-  if (Ui && isEmpty) Ui->dragInitialised = true;  // only what a box has caught rests
+  followUnlessHolding();
 }
 
+/// What is held already follows until its tool has found more.
 void extendSelection() {
-  Ui->dragInitialised = false;
+  if (AltGetDepth() == 0) Ui->dragInitialised = false;
   WinGraph(IDM_EXTEND);
+  followUnlessHolding();
 }
 
 /// Of a double click. It is taken out of the queue.

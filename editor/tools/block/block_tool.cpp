@@ -101,6 +101,8 @@ int BlockToolChoice(int command) {
       return trackPointer(kCursorCommand);
     case IDM_EXTEND:
       return changeBlock([] {
+        if (std::exchange(Ui->dragInitialised, false)) blockShift(follower.wayBack());
+        follower.begin();
         if (!blockPick()) UBeep();
       });
     case IDM_SELECT:

@@ -80,7 +80,9 @@ int holdingCommand(const Holder& tool, int command) {
     case IDM_MOUSE_MOVE:
       return follow(tool);
     case IDM_EXTEND:
-      return redrawAround([&] { tool.handler(IDM_RELEASE); }, tool.pickMore, showEdit), 1;
+      return redrawAround([&] { tool.handler(IDM_RELEASE); }, [&] { pickAlso(tool.pickMore); },
+                          showEdit),
+             1;
     case IDM_EXPOSE:
       return showEdit(), 1;
     case IDM_RELEASE:

@@ -191,6 +191,26 @@ AltView pickRecord(int kind, int id, const void* record, int flags) {
   return entry;
 }
 
+bool pickAlso(int (*pick)()) {
+  const bool wasCarried = isFollowing();
+  if (wasCarried && isNew(AltLoadPtr(1)->view)) return false;  // it has no place to go back to
+  Ui->dragInitialised = false;
+  if (!pick()) return Ui->dragInitialised = wasCarried, false;
+  if (!wasCarried) return true;
+  std::vector<AltView> picked;
+  for (int i = 1; i <= AltGetMax(); ++i)
+    if (const AltView& entry = AltLoadPtr(i)->view; entry.flags & kAltPicked)
+      picked.push_back(entry);
+  cancelToolEdit();
+  openEdit();
+  const ScratchObs record;
+  for (const AltView& entry : picked) {
+    KindGet(entry.kind, entry.id, record.get());
+    AltLoadPtr(pickRecord(entry.kind, entry.id, record.get()).index)->view.turn = entry.turn;
+  }
+  return true;
+}
+
 void deleteAllHeld() {
   hideEdit();
   mergeSteps();

@@ -82,6 +82,9 @@ void becomeIdle();
 
 /// Takes a stored record into the edit as picked, and off the screen. Its entry.
 AltView pickRecord(int kind, int id, const void* record, int flags = kAltPicked);
+/// Has `pick` take more; false when it finds none. What has only followed the pointer is back in
+/// its place then, and all of it rests.
+bool pickAlso(int (*pick)());
 void deleteAllHeld();
 
 /// Raises `name` until `find` knows no record of it; its name id.
@@ -112,14 +115,16 @@ int rotationStep();  ///< of the board; a quarter turn when it has none
 /// How far what is held has to go after the pointer.
 class Follower {
  public:
-  void begin() { last_ = snapped(), pickedAt_ = pointer(); }
+  void begin() { first_ = last_ = snapped(), pickedAt_ = pointer(); }
+  /// To where it has followed from.
+  Point wayBack() const { return wayBetween(last_, first_); }
   Point step() {
     if (!isFollowing()) begin();
     return isStill(pickedAt_) ? Point{} : wayBetween(std::exchange(last_, snapped()), snapped());
   }
 
  private:
-  Point last_;
+  Point first_, last_;
   std::optional<Point> pickedAt_;
 };
 

@@ -240,7 +240,8 @@ int changeFootprint(int) {
 int pickMore(int) {
   if (addedCompId() != 0) return 1;
   return workOnPicked([] {
-    UpPick();
+    if (!pickAlso(UpPick)) return;
+    UpStartDrag();
     addConnections();
     showSelectionSummary();
   });
@@ -399,6 +400,7 @@ int placeNext(int command) {
 }
 
 int pickByCriteria(int) {
+  UEndCommand();  // while it is known what rests, and so stays
   Ui->dragInitialised = true;
   pickAnew<UpPickAll>(0);
   return 1;

@@ -34,11 +34,12 @@ Point onToolGrid(Point p) {
   return {nearest(p.x, Ui->gridX), nearest(p.y, Ui->gridY)};
 }
 
-/// With its first step a clicked part goes onto the grid, and a cluster to the pointer.
+/// With its first step a clicked part goes onto the grid, and a cluster to the pointer. Several
+/// parts keep their distances.
 Point firstStepOf(const DbComp& component, const AltView& entry) {
   const auto rest = [](int value, int grid) { return grid > 0 ? value % grid : 0; };
   if (component.cluster != 0) return wayBetween({component.x, component.y}, placeEdit.dragLast);
-  if (!(entry.flags & kAltJustPicked)) return {};
+  if (!(entry.flags & kAltJustPicked) || placeEdit.pickCount > 1) return {};
   return {-rest(component.x, Ui->gridX), -rest(component.y, Ui->gridY)};
 }
 

@@ -139,7 +139,7 @@ void pickMembers(int head, bool overridesLocks) {
     const DbComp& member = *CompGetPtr(id);
     if (member.cluster != head || AltGetObj(kKindComponent, id)) continue;
     if (member.flags & (kCompLocked | kCompFixed) && !overridesLocks) continue;
-    pickRecord(kKindComponent, id, &member, 0);
+    pickRecord(kKindComponent, id, &member);
   }
 }
 

@@ -194,6 +194,8 @@ int ObsTool(int event) {
     case IDM_CONTEXT_MENU:
       return showToolMenu(
           {cmd::kNewItem, prefs.anyAngleRouting ? cmd::kFixedAngles : cmd::kAnyAngle, cmd::kUndo});
+    case IDM_DRAG_INIT:  // for whole outlines that somebody else has picked
+      return ObsToolChoice(event);
     case cmd::kAnyAngle:
     case cmd::kFixedAngles:
       return setAnyAngle(event);

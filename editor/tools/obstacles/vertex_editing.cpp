@@ -248,6 +248,19 @@ int begin() {
   return reshape([](Outline& o) { return needsCorner(o) ? doAdd(o) : 0; });
 }
 
+/// What is dragged goes back, and the whole outline is held with what lies at the pointer.
+int pickMore() {
+  const AltView held = AltLoadPtr(1)->view;
+  if (isNew(held)) return 1;
+  const FollowedId id(kKindObstacle, held.id);
+  ObsAddChoice(IDM_LET_GO);
+  openEdit();
+  AltLoadPtr(pickRecord(kKindObstacle, id, ObsGetPtr(id)).index)->view.turn = held.turn;
+  Ui->dragInitialised = false;
+  ObsTool(IDM_DRAG_INIT);
+  return Mode.choice(IDM_EXTEND);
+}
+
 int showMenu() {
   using namespace cmd;
   const int angles = prefs.anyAngleRouting ? kFixedAngles : kAnyAngle;
@@ -272,7 +285,7 @@ int ObsAddChoice(int command) {
     case cmd::kFollowPointer:
       return uaSelect();
     case IDM_EXTEND:
-      return 1;
+      return pickMore();
     case IDM_LET_GO:
       return hideEdit(), discardSteps(), obsVertexCommit();
     case IDM_SYNC:  // it is stored when it has been drawn

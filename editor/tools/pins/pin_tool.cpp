@@ -184,8 +184,11 @@ int PinToolChoice(int command) {
       if (!isFollowing()) pickedAt = pointer();
       if (isMoving() && !isStill(pickedAt)) changePins(pinMoveToCursor);
       return trackPointer(kCursorCommand);
+    case IDM_EXTEND:  // what is carried goes back, and the tool picks the next pad
+      if (isMoving() && pickedPinIsNew()) return 1;
+      if (isMoving()) return pinCancel(), Ui->dragInitialised = false, 0;
+      [[fallthrough]];
     case IDM_SELECT:
-    case IDM_EXTEND:
       return editsFootprint() ? pinEditRestart(true) : (pinCancel(), 0);
     case IDM_LET_GO:
       return pinCancel();

@@ -1,0 +1,115 @@
+// Something follows the pointer, and the person picks more with Ctrl held.
+#include "editor/edits/edit_entries.h"
+#include "platform/keys.h"
+#include "tests/editor/tools/at_work.h"
+#include "zibdb/last_edit.h"
+
+namespace {
+
+struct Pair {
+  const char* name;
+  int tool;
+  Point one, other;
+};
+
+constexpr Pair kPairs[] = {{"parts", kComponentTool, {2000, 2000}, {6000, 3000}},
+                           {"texts", kTextTool, {4000, 800}, {1000, 4000}},
+                           {"outlines", kObstacleTool, {7000, 500}, {3000, 4000}},
+                           {"pads", kPinTool, {2000, 2000}, {6000, 3000}},
+                           {"blocks", kBlockTool, {2000, 2000}, {6000, 3000}}};
+
+class PickingMore : public AtWork {
+ protected:
+  PickingMore() {
+    write("World", {1000, 4000});
+    for (const Point at : Places{{7000, 500}, {3000, 4000}})
+      board.obstacle({at, {at.x + 900, at.y}, {at.x + 900, at.y + 900}, at});
+    route(1, {{2000, 2000}, {2000, 2700}, {6000, 2700}, {6000, 3000}});
+    prefs.allowCompEdits = 1;
+  }
+
+  /// One follows the pointer to the other.
+  void pickBoth(const Pair& pair) {
+    click(pair.one, pair.tool == kBlockTool ? script::kCtrl : script::kNone);
+    if (!Ui->dragInitialised) command(cmd::kFollowPointer);
+    click(pair.other, script::kCtrl);
+  }
+
+  static int pickedRecords() {
+    int count = 0;
+    for (int i = 1; i <= AltGetMax(); ++i) count += (AltLoadPtr(i)->view.flags & kAltPicked) != 0;
+    return count;
+  }
+
+  /// With a hand that begins slowly.
+  void carry(Point from, Point way) {
+    point(from);
+    script::pressButton(window, pixelOf(from.x, from.y));
+    for (const Point to : {moved(from, {30, 0}), moved(from, way)})
+      script::moveMouse(window, pixelOf(to.x, to.y)), script::settle();
+    script::releaseButton(window, pixelOf(from.x + way.x, from.y + way.y)), script::settle();
+  }
+};
+
+TEST_F(PickingMore, BringsBackWhatWasOnlyCarriedAndAllOfItRests) {
+  start(kComponentTool);
+  for (const int window : {0, +cmd::kOnlineChecks, +cmd::kPlaceMode}) {
+    if (window) command(window);
+    for (const Pair& pair : kPairs) {
+      SCOPED_TRACE(pair.name + (", window " + std::to_string(window)));
+      command(pair.tool);
+      const StoredBoard before;
+      const unsigned edit = numberOfLastEdit();
+      const auto untouched = freshPicture();
+      pickBoth(pair);
+      EXPECT_FALSE(Ui->dragInitialised);
+      EXPECT_EQ(pickedRecords(), pair.tool == kPinTool ? 1 : 2);
+      key(platform::VK_ESCAPE);
+      EXPECT_EQ(AltGetDepth(), 0);
+      EXPECT_EQ(StoredBoard().changesSince(before), "");
+      EXPECT_EQ(numberOfLastEdit(), edit);
+      EXPECT_TRUE(picture() == untouched);
+    }
+    if (window) command(window);
+  }
+}
+
+// The parts stand off the grid, each in its own way.
+TEST_F(PickingMore, LeavesWhatWasPutDownAndDoesNotDependOnWhatWasCarried) {
+  constexpr Point kThird{8000, 4000}, kWay{0, 700};
+  const Pair& parts = kPairs[0];
+  const Places moved{::moved(parts.one, kWay), ::moved(parts.other, kWay)};
+  board.component("U3", kThird).pad({0, 0});
+  changeHeader([](dbView& header) { header.placementGridX = header.placementGridY = 700; });
+  const auto moveBoth = [&](int first) {
+    click(parts.one, first), click(parts.other, script::kCtrl);
+    carry(parts.other, kWay), click(kThird, script::kCtrl);
+  };
+  start(kComponentTool);
+  const StoredBoard before;
+  moveBoth(script::kCtrl), command(IDM_LET_GO);
+  EXPECT_EQ((Places{originOf(u1), originOf(u2)}), moved);
+  const StoredBoard after;
+  expectUndoTo(before);
+  moveBoth(script::kNone), command(IDM_LET_GO);
+  EXPECT_EQ(StoredBoard().changesSince(after), "");
+  expectUndoTo(before);
+  moveBoth(script::kNone), script::dialog(kOk), command(cmd::kSelectAll);
+  EXPECT_EQ((Places{originOf(u1), originOf(u2)}), moved);
+}
+
+TEST_F(PickingMore, IsNotForWhatIsNewNorBesideEverything) {
+  constexpr Point kNothing{9500, 4500};
+  const Pair &parts = kPairs[0], &texts = kPairs[1];
+  start(kTextTool);
+  const StoredBoard before;
+  script::dialog("set 51829 NEW, " + kOk), command(cmd::kNewText);
+  click(texts.one, script::kCtrl), key(platform::VK_ESCAPE);
+  EXPECT_EQ(StoredBoard().changesSince(before), "") << "it had no place yet";
+
+  command(kComponentTool), click(kNothing, script::kCtrl);
+  click(parts.one), click(kNothing, script::kCtrl), click(moved(parts.one, {0, 500}));
+  EXPECT_EQ(originOf(u1), moved(parts.one, {0, 500})) << "it follows the pointer all the time";
+}
+
+}  // namespace
