@@ -35,7 +35,7 @@ std::string nameOf(const DbText& text) { return messageText(kText, text.text); }
 
 template <class Drawing>
 void report(int message, const Drawing& drawn) {
-  const char* const layer =
+  const std::string layer =
       drawn.layer != 0 ? NameStr(LevGetPtr(drawn.layer)->name) : LangStr(kEveryLayer);
   reportMerge(messageText(message, nameOf(drawn), placeText(startOf(drawn)), layer));
 }
@@ -180,7 +180,8 @@ void DrawingMerge::obstacle(DbObs& record) {
   if (isSeenFromBelow(record.owner)) MirrorObs(&record, 0);
   if (record.flags & kObsFromSeedsOnly) record.kind = kObsCopperPour;
   if (isAmong(kDrawnCopper, record.kind) || record.kind == kObsCopperPour)
-    layersOfFile_.warnOfOtherUse(record.layer);
+    layersOfFile_.noteCopper(record.layer,
+                             merge_.scope.changeOf(record.uid, record.uid, kBoardShape));
   if (record.owner == 0) return ofBoard(record);
   if (ObsFindSame(1, 0, &record, 0) == 0) create<Shapes>(record);
 }
