@@ -130,13 +130,15 @@ static int lastPinInNets(int component) {
 }
 
 /// Whether the part is that of the board, to which only one side has given a footprint with more
-/// pads or fewer. The file's comes first in any case, so it must have all pins that are in nets.
+/// pads or fewer. That one comes or stays, so it must have all pins that the other side has in
+/// nets.
 bool Counterparts::hasOnlyOtherPads(const FilePart& part, int id) const {
   const DbComp& own = *CompGetPtr(id);
+  if (!file_.isCopy() || own.uid != part.uid || part.name != NameStr(own.name)) return false;
   const Changed footprint = file_.changeOf(own.uid, part.uid, kFootprint);
-  return file_.isCopy() && own.uid == part.uid && part.name == NameStr(own.name) &&
-         footprint.onBoard != footprint.inFile && lastPinInNets(id) <= part.pads &&
-         (footprint.inFile || part.nets.empty() || part.nets.rbegin()->first <= padCountOf(own));
+  if (footprint.onBoard == footprint.inFile) return false;
+  if (footprint.inFile) return lastPinInNets(id) <= part.pads;
+  return part.nets.empty() || part.nets.rbegin()->first <= padCountOf(own);
 }
 
 /// Free vias have no names that anybody knows: they are found by their places.

@@ -262,7 +262,8 @@ std::set<Pin> PartMerge::pinsOfBoard() const {
     const int id = merge_.components[i];
     if (!cameFromFile_.contains(id) || isFreeVia(id) || merge_.origins.isNewPart(id)) continue;
     const int32_t uid = CompGetPtr(id)->uid;
-    for (int pad = 1; pad <= padCountOf(*CompGetPtr(id)); ++pad) {
+    const int pads = padCountOf(*CompGetPtr(id));  // it may get a footprint back that has more
+    for (int pad = 1; pad <= pads || merge_.origins.formerPlace({id, pad}); ++pad) {
       if (!merge_.changeOf(uid, kNetOfPin + pad).isOnlyOnBoard()) continue;
       const auto net = parts[i].nets.find(pad);
       const bool isAlone = activeDb->saves.find(uid, kNetOfPin + pad)->number == 0;
