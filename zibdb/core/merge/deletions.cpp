@@ -3,10 +3,18 @@
 #include <algorithm>
 #include <set>
 
+#include "zibdb/attributes.h"
 #include "zibdb/board_tables.h"
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/database.h"
 #include "zibdb/pin.h"
+
+/// Both sides have got it from there, each with a unique id of its own.
+static bool isOfOneNetlist(const FilePart& part, int id) {
+  DbAttr own;
+  return part.idInNetlist != 0 && AttrGet(kAttrIdInNetlist, kKindComponent, id, 0, &own) &&
+         own.value == part.idInNetlist;
+}
 
 Deletions::Deletions(const FileScope& file, const Counterparts& known) : file_(file) {
   if (!file.isCopy()) return;
@@ -18,7 +26,7 @@ Deletions::Deletions(const FileScope& file, const Counterparts& known) : file_(f
     inBoth.insert(id);
     if (part.isVia) continue;
     ++all[kFile];
-    common += id != 0 && CompGetPtr(id)->uid == part.uid;
+    common += id != 0 && (CompGetPtr(id)->uid == part.uid || isOfOneNetlist(part, id));
     lacking[kBoard] += id == 0 && hasHad(kBoard, part.uid);
   }
   for (int id = 1; id <= boardHeader().componentCount; ++id) {
@@ -26,7 +34,7 @@ Deletions::Deletions(const FileScope& file, const Counterparts& known) : file_(f
     ++all[kBoard];
     lacking[kFile] += !inBoth.contains(id) && hasHad(kFile, CompGetPtr(id)->uid);
   }
-  const bool areTwoDesigns = 2 * common <= std::max(all[kBoard], all[kFile]);
+  const bool areTwoDesigns = 2 * common <= std::min(all[kBoard], all[kFile]);
   for (const Side side : {kBoard, kFile})
     mayLack_[side] = areTwoDesigns || (lacking[side] > 1 && 3 * lacking[side] > common);
 }

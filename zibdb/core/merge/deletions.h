@@ -2,7 +2,7 @@
 // is drawn on the board itself. It goes, unless the other side has changed it since.
 //
 // A side that has lost more than one part, and more than a third as many as both have, may be only
-// a piece of the board; and two boards that share no more than half of the larger one are two
+// a piece of the board; and two boards that share no more than half of the smaller one are two
 // designs. There, what is missing is not taken for deleted: what returns by mistake is a nuisance,
 // and what goes by mistake is lost.
 #pragma once

@@ -120,6 +120,7 @@ void FileScope::noteAttribute(const DbAttr& attribute, const std::string& name) 
   if (attribute.majorId <= 0 || attribute.majorId >= std::ssize(parts_) || attribute.minorId != 0)
     return;
   if (attribute.key == kAttrFormerName) parts_[attribute.majorId].firstName = name;
+  if (attribute.key == kAttrIdInNetlist) parts_[attribute.majorId].idInNetlist = attribute.value;
   if (attribute.key == kAttrToldName) parts_[attribute.majorId].timesTold = attribute.extra;
 }
 

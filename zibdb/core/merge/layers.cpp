@@ -141,7 +141,7 @@ void LayerMerge::noteCopper(int layer, const Changed& change) {
   const auto use = usedOtherwise_.find(layer);
   if (use == usedOtherwise_.end()) return;
   use->second.hasCopper = true;
-  use->second.hasNews |= merge_.scope.isCopy() && change.inFile;
+  use->second.hasNews |= merge_.scope.isCopy() && change.inFile && !change.onBoard;
 }
 
 /// The copper joins what it did in the file as soon as somebody gives the layer its type there.

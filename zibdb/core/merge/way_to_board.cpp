@@ -40,9 +40,13 @@ Point wayToBoard(const FileScope& file, const Counterparts& known) {
     if (const int id = ObsFindUID(uid); id != 0)
       add(uid, kBoardShape, at, placeOf(ObsGetPtr(id)->corner[0]));
 
-  const auto& ways = ofUnmoved.empty() ? ofMoved : ofUnmoved;
-  if (ways.empty()) return ofDatum;
-  const auto [x, y] =
-      std::ranges::max_element(ways, {}, [](const auto& way) { return way.second; })->first;
-  return isSamePlace({x, y}, ofDatum) ? ofDatum : Point{x, y};
+  const bool isAllMoved = ofUnmoved.empty();
+  int things = 0, most = 0;
+  Point way = ofDatum;
+  for (const auto& [to, count] : isAllMoved ? ofMoved : ofUnmoved) {
+    things += count;
+    if (count > most) most = count, way = {to.first, to.second};
+  }
+  const bool isKnown = !isAllMoved || 2 * most > things;
+  return isKnown && !isSamePlace(way, ofDatum) ? way : ofDatum;
 }

@@ -146,6 +146,20 @@ std::vector<std::string> drawings() {
   return all;
 }
 
+/// More than there are, by a netlist.
+void getParts(const std::string& letter) {
+  for (int i = 1; i <= 6; ++i) {
+    DbComp part = *CompGetPtr(kX1);
+    part.name = NameCreate((letter + std::to_string(i)).c_str()), part.uid = 0;
+    const int id = CompCreate();
+    CompPut(id, &part);
+    DbAttr inNetlist{};
+    inNetlist.key = kAttrIdInNetlist, inNetlist.majorKind = kKindComponent;
+    inNetlist.majorId = int16_t(id), inNetlist.minorKind = kObjectItself, inNetlist.value = i;
+    AttrPut(&inNetlist);
+  }
+}
+
 int countOf(const std::string& part, const std::string& text) {
   int count = 0;
   for (size_t at = 0; (at = text.find(part, at)) != text.npos; ++at) ++count;
@@ -163,13 +177,6 @@ TEST_F(ChangedCopy, HasTheDrawingsAsOnlyOneHasChangedThem) {
   const auto copyNote = [&] {  // and move the first one away
     DbText note;
     TextGet(1, &note), note.uid = 0, TextPut(TextCreate(), &note), moveNote(6000);
-  };
-  const auto addParts = [](const std::string& letter, int count) {
-    for (int i = 1; i <= count; ++i) {
-      DbComp part = *CompGetPtr(kX1);
-      part.name = NameCreate((letter + std::to_string(i)).c_str()), part.uid = 0;
-      CompPut(CompCreate(), &part);
-    }
   };
   const auto changeShape = [] {
     changePour([](DbObs& pour) { pour.corner[2].x -= 30000, pour.net = int16_t(NetFind("VCC")); });
@@ -208,9 +215,11 @@ TEST_F(ChangedCopy, HasTheDrawingsAsOnlyOneHasChangedThem) {
          deleteRecords(kKindText, {1}), deleteRecords(kKindObstacle, {1});
        },
        nothing, "", Case::kOthers},
-      {"a text deleted in another design from one template",
-       [&] { addParts("R", 3), deleteRecords(kKindText, {1}); }, [&] { addParts("C", 6); }, "",
-       Case::kOthers},
+      {"a text deleted, and a netlist taken in",
+       [] { getParts("R"), deleteRecords(kKindText, {1}); }, nothing, "\"NOTE\" is gone"},
+      {"a text deleted, and a netlist taken in by both",
+       [] { getParts("R"), deleteRecords(kKindText, {1}); }, [] { getParts("R"); },
+       "\"NOTE\" is gone"},
   };
   for (const auto& [what, one, other, told, result] : cases)
     for (const bool isInCopy : {true, false}) {
@@ -229,6 +238,15 @@ TEST_F(ChangedCopy, HasTheDrawingsAsOnlyOneHasChangedThem) {
         EXPECT_EQ(countOf("%", report), 0) << report;
       }
     }
+}
+
+/// Both have begun from one template.
+TEST_F(ChangedCopy, TakesNothingAwayFromAnotherDesign) {
+  makeCopy([] { getParts("R"), deleteRecords(kKindText, {1}), deleteRecords(kKindObstacle, {1}); });
+  openBoard(kBoard), getParts("C");
+  const std::vector<std::string> all = drawings();
+  merge();
+  EXPECT_EQ(drawings(), all);
 }
 
 /// With the field of the schematic, or without.
@@ -398,6 +416,22 @@ TEST_F(ChangedCopy, LeavesPartsWhereTheyAreThoughItHasAnotherDatum) {
       openBoard(kCopy), std::filesystem::rename("merged.ZIB", kCopy);
     }
   }
+}
+
+/// Here all parts are placed, two of them together, and the pour gets another shape.
+TEST_F(ChangedCopy, BringsATextToItsPlaceWhereAllElseHasMoved) {
+  makeCopy([] {
+    DbText text;
+    TextGet(1, &text), text.uid = 0, std::strcpy(text.text, "NEW"), TextPut(TextCreate(), &text);
+  });
+  openBoard(kBoard), changePour([](DbObs& pour) { pour.corner[2].x -= 30000; });
+  for (const auto& [name, way] : {std::pair{"U1", 60000}, {"U2", 60000}, {"X1", 9000}})
+    changePart(name, [&, by = way](DbComp& part) { part.x += by; });
+  merge();
+  DbText text;
+  TextGet(2, &text);
+  ASSERT_STREQ(text.text, "NEW");
+  EXPECT_EQ(text.x - header().datumX, 50000);
 }
 
 /// Both get X2 by a netlist, which puts it beside the board, and one of them places it.
