@@ -123,21 +123,22 @@ DrawingOfPart::DrawingOfPart(int part, bool withFootprint)
 
 void DrawingOfPart::restore(DrawingMerge& drawings) const {
   drawings.deleteOf(-part_);
-  const DbComp placed = *CompGetPtr(part_);
+  DbComp placed = *CompGetPtr(part_);
   const bool isTurnedOver = (placed.flags ^ former_.flags) & kCompBottom;
-  DbComp record = placed;
-  if (withFootprint_) record.footprint = former_.footprint;
-  if (isTurnedOver) record.flags ^= kCompBottom;
-  CompPut(part_, &record);
+  if (withFootprint_) {
+    if (isTurnedOver) MirrorSym(former_.footprint, 0);
+    placed.footprint = former_.footprint, CompPut(part_, &placed);
+  }
   const ScratchObs shape;
-  for (const auto& bytes : shapes_)
-    std::memcpy(shape.get(), bytes.data(), bytes.size()), ObsPut(ObsCreate(), shape.get());
-  for (DbText text : texts_) TextPut(TextCreate(), &text);
-  if (!isTurnedOver) return;
-  MirrorComp(part_, 0);
-  record = *CompGetPtr(part_);
-  record.x = placed.x, record.y = placed.y, record.rotation = placed.rotation;
-  CompPut(part_, &record);
+  for (const auto& bytes : shapes_) {
+    std::memcpy(shape.get(), bytes.data(), bytes.size());
+    if (isTurnedOver) MirrorObs(shape.get(), 0);
+    ObsPut(ObsCreate(), shape.get());
+  }
+  for (DbText text : texts_) {
+    if (isTurnedOver) MirrorText(&text, text.x);
+    TextPut(TextCreate(), &text);
+  }
 }
 
 void DrawingMerge::deleteOf(int owner) {

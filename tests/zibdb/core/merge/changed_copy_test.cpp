@@ -1126,6 +1126,11 @@ TEST_F(ChangedCopy, TurnsOverWhatOnlyTheBoardHasDrawn) {
     ObsPut(line, drawn.get());
   };
   const auto lineOfX1 = [] { return placeOf(ObsGetPtr(ObsCompFirst(kX1))->corner[1]); };
+  const ScratchSym footprint;
+  openBoard(kBoard);
+  for (const int id : {SymFind("X1"), int{CompGetPtr(kX1)->footprint}})
+    SymGet(id, footprint.get()), footprint->pad[2].x = 3000, SymPut(id, footprint.get());
+  ASSERT_EQ(DbSave(kBoard, 0), 1);
   openBoard(kBoard), draw(), MirrorComp(kX1, 0);
   const Point turned = lineOfX1();
   makeCopy([] { MirrorComp(kX1, 0); });
@@ -1134,6 +1139,8 @@ TEST_F(ChangedCopy, TurnsOverWhatOnlyTheBoardHasDrawn) {
   merge();
   EXPECT_TRUE(CompGetPtr(kX1)->flags & kCompBottom);
   EXPECT_EQ(lineOfX1(), turned);
+  SymGet(CompGetPtr(kX1)->footprint, footprint.get());
+  EXPECT_EQ(footprint->pad[2].x, -3000);
 }
 
 TEST_F(ChangedCopy, MayHaveAConnectionWithoutCorners) {
