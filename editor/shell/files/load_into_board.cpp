@@ -1,8 +1,10 @@
 // Command 30108: takes a strategy, colours, apertures, output jobs or another board into this one.
+#include <algorithm>
 #include <optional>
 #include <set>
 #include <string>
 #include <utility>
+#include <vector>
 
 #include "editor/base/preferences.h"
 #include "editor/checks/checks.h"
@@ -110,19 +112,22 @@ std::set<int> wholeNets() {
   return nets;
 }
 
+std::string listed(const std::vector<std::string>& names) {
+  constexpr size_t kMost = 12;
+  std::string text;
+  for (size_t i = 0; i < std::min(names.size(), kMost); ++i)
+    text += (i == 0 ? "" : ", ") + names[i];
+  return text + (names.size() > kMost ? ", ..." : "");
+}
+
 /// Tracks of both boards may leave a pour in pieces that each of them had whole.
-std::string openedOf(const std::set<int>& nets) {
-  constexpr int kMostNames = 12;
+std::vector<std::string> openedOf(const std::set<int>& nets) {
   const std::set<int> whole = wholeNets();
-  std::string names;
-  int count = 0;
-  for (int id = 1; id <= boardHeader().netCount; ++id) {
-    const DbNet& net = *NetGetPtr(id);
-    if (!nets.contains(net.uid) || whole.contains(net.uid) || ++count > kMostNames) continue;
-    names += (names.empty() ? "" : ", ") + std::string(NameStr(net.name));
-  }
-  if (count == 0) return "";
-  return messageText(kOpenNow, names + (count > kMostNames ? ", ..." : ""));
+  std::vector<std::string> names;
+  for (int id = 1; id <= boardHeader().netCount; ++id)
+    if (const DbNet& net = *NetGetPtr(id); nets.contains(net.uid) && !whole.contains(net.uid))
+      names.push_back(NameStr(net.name));
+  return names;
 }
 
 struct LoadedType {
@@ -168,14 +173,16 @@ void LoadIntoBoard() {
   if (!jobsWithFewerLayers.empty())
     UMessage(messageText(kFewerLayers, std::exchange(jobsWithFewerLayers, "")).c_str());
   if (!changed || !bringsConflicts) return;
-  const std::string opened = openedOf(whole);
+  const std::vector<std::string> opened = openedOf(whole);
   std::string news;
-  const auto add = [&](const std::string& text) {
-    if (!text.empty()) news += (news.empty() ? "" : "\n\n") + text;
+  const auto add = [&](const std::string& text) { news += (news.empty() ? "" : "\n\n") + text; };
+  const auto addNames = [&](int message, const std::vector<std::string>& names) {
+    if (!names.empty()) add(messageText(message, listed(names)));
   };
+  addNames(kPartsBack, partsBackInLastMerge()), addNames(kLayersInUse, layersTakenIntoUse());
   if (const int places = checkCopperAnew(known)) add(messageText(kConflicts, places));
   if (const int gone = drawingsGoneInLastMerge()) add(messageText(kDrawingsGone, gone));
   if (const int others = rulesOfLastMerge()) add(messageText(kOtherRules, others));
-  add(opened);
+  addNames(kOpenNow, opened);
   if (!news.empty()) UMessage(news.c_str());
 }

@@ -69,7 +69,7 @@ const DbSym* originalOf(const DbComp& part) {
 
 int32_t typeOf(const DbComp& part) {
   const DbPack* const package = activeDb->packages->records.at(part.package);
-  return printOfName(part.partType) ^ (package ? printOfName(package->name) : 0);
+  return Print(printOfName(part.partType), package ? printOfName(package->name) : 0);
 }
 
 constexpr int kMarkFlags =
@@ -142,7 +142,9 @@ void State::addParts() {
     for (const PartField& field : kPartFields) add(part.uid, field.aspect, field.look(part));
     add(part.uid, kPlace,
         Print(length(part.x - board_.datumX), length(part.y - board_.datumY), part.rotation,
-              part.flags & kPlaceFlags, isFreeVia(part) ? nets[id].back() : 0));
+              part.flags & kPlaceFlags, isFreeVia(part) ? nets[id].back() : 0) |
+            1);
+    if (part.flags & kCompNotPlaced) all.back().save = kNobodys;
     add(part.uid, kFields, fields[id]);
     if (isFreeVia(part)) continue;
     if (part.cluster != 0) add(part.uid, kCluster, CompGetPtr(part.cluster)->uid);

@@ -17,6 +17,7 @@
 constexpr int kLockFlags = kCompLocked | kCompFixed;
 constexpr int kPlaceFlags = kCompNotPlaced | kCompBottom;
 
+/// Board files have these numbers: a new one comes after the last but kNetOfPin.
 enum Aspect : int32_t {
   kNameOfPart,
   kPlace,  ///< with the net of a free via
@@ -38,7 +39,8 @@ enum Aspect : int32_t {
   kPlaneNets,   ///< the same
   kBoardShape,  ///< of the board itself
   kBoardText,   ///< the same
-  kNetOfPin,    ///< and on, by the number of the pad
+
+  kNetOfPin = 1000,  ///< and on, by the number of the pad
 };
 
 struct PartField {
@@ -48,5 +50,5 @@ struct PartField {
 };
 std::span<const PartField> partFields();
 
-/// All as it is now, by uid and aspect, but for numbers of 0 and without saves.
+/// All as it is now, by uid and aspect, but for numbers of 0 and without the saves of persons.
 std::vector<Noted> presentState();

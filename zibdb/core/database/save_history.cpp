@@ -29,7 +29,7 @@ std::vector<Noted> goneSince(const std::vector<Noted>& noted, const std::vector<
   std::erase_if(gone, [&](const Noted& item) {
     return !std::ranges::binary_search(state, item.uid, {}, &Noted::uid);
   });
-  for (Noted& item : gone) item.number = 0;
+  for (Noted& item : gone) item.number = item.save = 0;
   return gone;
 }
 
@@ -45,7 +45,7 @@ void noteAnew(SinceWhen sinceWhen) {
   for (Noted& now : state) {
     while (before != history.noted.end() && before->key() < now.key()) ++before;
     const bool isNoted = before != history.noted.end() && before->key() == now.key();
-    now.save = sinceWhen(now, isNoted ? &*before : nullptr);
+    if (now.save == 0) now.save = sinceWhen(now, isNoted ? &*before : nullptr);
   }
   // Whoever has come to another state gets another number.
   const int32_t save = numberOf(state);
@@ -112,7 +112,7 @@ void noteMerge(const SaveHistory& ofFile, const std::map<int32_t, int32_t>& uids
     const Noted* const there =
         ofFile.find(uid != uidsInFile.end() ? uid->second : now.uid, now.aspect);
     const bool isAsBefore = before && before->number == now.number;
-    if (!there || (isAsBefore && board.knows(there->save))) return isAsBefore ? before->save : 0;
+    if (!there || (isAsBefore && !board.isNews(there))) return isAsBefore ? before->save : 0;
     // What the file had changed and the board keeps as it was, is so by this merge.
     const bool isOfFile = there->number == now.number || (!isAsBefore && !isExact(now.aspect));
     return isOfFile ? there->save : 0;

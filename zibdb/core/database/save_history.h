@@ -15,6 +15,9 @@
 
 #include "zibdb/records.h"
 
+/// Where a netlist has put a part: nobody has placed it yet. Saves have odd numbers.
+constexpr int32_t kNobodys = 2;
+
 struct Noted {
   int32_t uid;
   int32_t aspect;
@@ -31,6 +34,10 @@ struct SaveHistory {
       false;  ///< to another unit, and no repair has moved the ends of its tracks yet
 
   bool knows(int32_t save) const;
+  /// Whether somebody has changed it who did not go on with this board; null is nothing.
+  bool isNews(const Noted* item) const {
+    return item && item->save != kNobodys && !knows(item->save);
+  }
   const Noted* find(int32_t uid, int32_t aspect) const;
 };
 

@@ -130,6 +130,7 @@ void Merge::readRecords(const char* path) {
   }
   layers_.settle();
   layers_.putStrategies();
+  layers_.settleUses();
   parts_.joinClusters();
   reportOtherRules(former);
   if (merge_.updates())

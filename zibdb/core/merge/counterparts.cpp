@@ -119,6 +119,28 @@ Counterparts::Counterparts(const FileScope& file, int flags)
   giveNames(kKindComponent, parts), giveNames(kKindNet, nets);
 }
 
+/// The highest number of a pin that is in a net.
+static int lastPinInNets(int component) {
+  int last = 0;
+  for (int id = ConnCompFirst(component); id != 0; id = ConnCompNext(component, id))
+    eachEnd(*ConnGetPtr(id), [&](Pin pin) {
+      if (pin.component == component) last = std::max(last, pin.pad);
+    });
+  return last;
+}
+
+/// Whether the part is that of the board, to which only one side has given a footprint with more
+/// pads or fewer. That one comes or stays, so it must have all pins that the other side has in
+/// nets.
+bool Counterparts::hasOnlyOtherPads(const FilePart& part, int id) const {
+  const DbComp& own = *CompGetPtr(id);
+  if (!file_.isCopy() || own.uid != part.uid || part.name != NameStr(own.name)) return false;
+  const Changed footprint = file_.changeOf(own.uid, part.uid, kFootprint);
+  if (footprint.onBoard == footprint.inFile) return false;
+  if (footprint.inFile) return lastPinInNets(id) <= part.pads;
+  return part.nets.empty() || part.nets.rbegin()->first <= padCountOf(own);
+}
+
 /// Free vias have no names that anybody knows: they are found by their places.
 void Counterparts::pairParts() {
   std::vector<bool> taken(boardHeader().componentCount + 1);
@@ -127,8 +149,8 @@ void Counterparts::pairParts() {
       const FilePart& part = file_.parts()[i];
       if (part.isVia || parts[i].id != 0) continue;
       const int id = find(part);
-      if (id == 0 || taken[id] || isFreeVia(id) || padCountOf(*CompGetPtr(id)) != part.pads)
-        continue;
+      if (id == 0 || taken[id] || isFreeVia(id)) continue;
+      if (padCountOf(*CompGetPtr(id)) != part.pads && !hasOnlyOtherPads(part, id)) continue;
       parts[i].id = id, taken[id] = true;
     }
   };
@@ -209,9 +231,12 @@ void Counterparts::leaveOut() {
     const FilePart& part = file_.parts()[i];
     parts[i].isLeftOut = passedOn.contains(parts[i].id);
     if (parts[i].id != 0 || part.isVia) continue;
-    // Only the board has given it a footprint with more pins, or with fewer.
-    const bool hasOtherPins = CompFindUID(part.uid) != 0 &&
-                              file_.changeOf(part.uid, part.uid, kFootprint).isOnlyOnBoard();
+    // Both keep their own, unless both have given it a footprint with other pads.
+    const Changed footprint = file_.changeOf(part.uid, part.uid, kFootprint);
+    const int own = CompFindUID(part.uid);
+    const bool hasOtherPins =
+        own != 0 && (footprint.isOnlyOnBoard() ||
+                     (!footprint.onBoard && part.name == NameStr(CompGetPtr(own)->name)));
     parts[i].isLeftOut = hasOtherPins;
     if (hasOtherPins || !part.isOfSchematic) continue;
     const auto namesake = known.find(part.firstName);

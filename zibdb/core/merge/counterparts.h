@@ -33,6 +33,7 @@ struct Counterparts {
   std::vector<Counterpart> parts, nets;
 
  private:
+  bool hasOnlyOtherPads(const FilePart& part, int id) const;
   void pairParts();
   void pairNets();
   void leaveOut();

@@ -1,9 +1,10 @@
 // What one side of a copy has deleted since the two have parted: free vias without tracks, and what
 // is drawn on the board itself. It goes, unless the other side has changed it since.
 //
-// A side that has lost more parts than the two have in common may be only a piece of the board, and
-// two boards without a part in common are two designs: there, what is missing is not taken for
-// deleted.
+// A side that has lost more than one part, and more than a third as many as both have, may be only
+// a piece of the board; and two boards that share no more than half of the smaller one are two
+// designs. There, what is missing is not taken for deleted: what returns by mistake is a nuisance,
+// and what goes by mistake is lost.
 #pragma once
 
 #include "zibdb/core/merge/counterparts.h"
@@ -19,10 +20,10 @@ class Deletions {
   bool hasDeleted(Side side, const Changed& change) const {
     return !mayLack_[side] && !(side == kBoard ? change.inFile : change.onBoard);
   }
-
- private:
+  /// A part of the other side.
   bool hasHad(Side side, int32_t uid) const;
 
+ private:
   const FileScope& file_;
   bool mayLack_[2] = {true, true};  ///< a side, what it has not deleted
 };

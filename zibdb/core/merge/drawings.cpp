@@ -35,7 +35,7 @@ std::string nameOf(const DbText& text) { return messageText(kText, text.text); }
 
 template <class Drawing>
 void report(int message, const Drawing& drawn) {
-  const char* const layer =
+  const std::string layer =
       drawn.layer != 0 ? NameStr(LevGetPtr(drawn.layer)->name) : LangStr(kEveryLayer);
   reportMerge(messageText(message, nameOf(drawn), placeText(startOf(drawn)), layer));
 }
@@ -123,21 +123,22 @@ DrawingOfPart::DrawingOfPart(int part, bool withFootprint)
 
 void DrawingOfPart::restore(DrawingMerge& drawings) const {
   drawings.deleteOf(-part_);
-  const DbComp placed = *CompGetPtr(part_);
+  DbComp placed = *CompGetPtr(part_);
   const bool isTurnedOver = (placed.flags ^ former_.flags) & kCompBottom;
-  DbComp record = placed;
-  if (withFootprint_) record.footprint = former_.footprint;
-  if (isTurnedOver) record.flags ^= kCompBottom;
-  CompPut(part_, &record);
+  if (withFootprint_) {
+    if (isTurnedOver) MirrorSym(former_.footprint, 0);
+    placed.footprint = former_.footprint, CompPut(part_, &placed);
+  }
   const ScratchObs shape;
-  for (const auto& bytes : shapes_)
-    std::memcpy(shape.get(), bytes.data(), bytes.size()), ObsPut(ObsCreate(), shape.get());
-  for (DbText text : texts_) TextPut(TextCreate(), &text);
-  if (!isTurnedOver) return;
-  MirrorComp(part_, 0);
-  record = *CompGetPtr(part_);
-  record.x = placed.x, record.y = placed.y, record.rotation = placed.rotation;
-  CompPut(part_, &record);
+  for (const auto& bytes : shapes_) {
+    std::memcpy(shape.get(), bytes.data(), bytes.size());
+    if (isTurnedOver) MirrorObs(shape.get(), 0);
+    ObsPut(ObsCreate(), shape.get());
+  }
+  for (DbText text : texts_) {
+    if (isTurnedOver) MirrorText(&text, text.x);
+    TextPut(TextCreate(), &text);
+  }
 }
 
 void DrawingMerge::deleteOf(int owner) {
@@ -180,7 +181,8 @@ void DrawingMerge::obstacle(DbObs& record) {
   if (isSeenFromBelow(record.owner)) MirrorObs(&record, 0);
   if (record.flags & kObsFromSeedsOnly) record.kind = kObsCopperPour;
   if (isAmong(kDrawnCopper, record.kind) || record.kind == kObsCopperPour)
-    layersOfFile_.warnOfOtherUse(record.layer);
+    layersOfFile_.noteCopper(record.layer,
+                             merge_.scope.changeOf(record.uid, record.uid, kBoardShape));
   if (record.owner == 0) return ofBoard(record);
   if (ObsFindSame(1, 0, &record, 0) == 0) create<Shapes>(record);
 }

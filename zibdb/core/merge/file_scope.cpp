@@ -76,7 +76,7 @@ Changed FileScope::changeOf(int32_t uid, int32_t uidInFile, int32_t aspect) cons
   if (!isCopy_) return {};
   const SaveHistory& board = activeDb->saves;
   const Noted *const here = board.find(uid, aspect), *const there = saves_.find(uidInFile, aspect);
-  return {here && !saves_.knows(here->save), there && !board.knows(there->save),
+  return {saves_.isNews(here), board.isNews(there),
           (here ? here->number : 0) == (there ? there->number : 0)};
 }
 
@@ -120,6 +120,7 @@ void FileScope::noteAttribute(const DbAttr& attribute, const std::string& name) 
   if (attribute.majorId <= 0 || attribute.majorId >= std::ssize(parts_) || attribute.minorId != 0)
     return;
   if (attribute.key == kAttrFormerName) parts_[attribute.majorId].firstName = name;
+  if (attribute.key == kAttrIdInNetlist) parts_[attribute.majorId].idInNetlist = attribute.value;
   if (attribute.key == kAttrToldName) parts_[attribute.majorId].timesTold = attribute.extra;
 }
 

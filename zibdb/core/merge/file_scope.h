@@ -23,7 +23,8 @@ struct FilePart {
   int32_t uid = 0;
   Point at = {};
   bool isVia = false, isOfSchematic = true;
-  int pads = 0, timesTold = 0;   ///< other names, to the schematic
+  int pads = 0, timesTold = 0;  ///< other names, to the schematic
+  int32_t idInNetlist = 0;
   std::map<int, int> nets = {};  ///< their positions, by pin
 };
 

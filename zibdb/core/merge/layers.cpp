@@ -16,9 +16,16 @@
 #include "zibdb/database.h"
 #include "zibdb/holes.h"
 #include "zibdb/lengths.h"
+#include "zibdb/merged_rules.h"
 #include "zibdb/message_format.h"
 #include "zibdb/numbers.h"
 #include "zibdb/tools.h"
+
+namespace {
+std::vector<std::string> takenIntoUse;  ///< in the last merge
+}
+
+const std::vector<std::string>& layersTakenIntoUse() { return takenIntoUse; }
 
 void takeTechnology(const FileScope& file) {
   const dbView& from = file.version();
@@ -111,7 +118,7 @@ void LayerMerge::update(int id, const DbLev& record) {
   DbLev board;
   LevGet(id, &board);
   const bool isOther = (board.flags ^ record.flags) & (kLayerUnused | kLayerPlane);
-  if (isOther && !(record.flags & kLayerUnused)) usedOtherwise_.insert(id);
+  if (isOther && !(record.flags & kLayerUnused)) usedOtherwise_[id] = {record.flags};
   if (isUnusedInFile(id) || merge_.scope.leavesRules(board.uid, record.uid, kSpacings)) return;
   std::memcpy(&board.padToPad, &record.padToPad,
               offsetof(DbLev, size8) - offsetof(DbLev, padToPad));
@@ -130,14 +137,32 @@ int LayerMerge::add(DbLev& record) {
   return id;
 }
 
+void LayerMerge::noteCopper(int layer, const Changed& change) {
+  const auto use = usedOtherwise_.find(layer);
+  if (use == usedOtherwise_.end()) return;
+  use->second.hasCopper = true;
+  use->second.hasNews |= merge_.scope.isCopy() && change.inFile && !change.onBoard;
+}
+
 /// The copper joins what it did in the file as soon as somebody gives the layer its type there.
-void LayerMerge::warnOfOtherUse(int layer) {
-  if (usedOtherwise_.erase(layer) == 0) return;
-  const DbLev& board = *LevGetPtr(layer);
-  const int message = board.flags & kLayerUnused  ? texts::merged_layers::kIsUnused
-                      : board.flags & kLayerPlane ? texts::merged_layers::kIsPlane
-                                                  : texts::merged_layers::kIsNoPlane;
-  reportMerge(messageText(message, NameStr(board.name)));
+void LayerMerge::settleUses() {
+  takenIntoUse.clear();
+  for (const auto& [id, use] : usedOtherwise_) {
+    if (!use.hasCopper) continue;
+    DbLev board = *LevGetPtr(id);
+    const std::string name = NameStr(board.name);
+    if (board.flags & kLayerUnused && use.hasNews) {
+      board.flags = use.flagsInFile, LevPut(id, &board);
+      for (DbSf& strategy : activeDb->strategies->routing) strategy.layerUse[id] = 1;
+      takenIntoUse.push_back(name);
+      reportMerge(messageText(texts::merged_layers::kIsUsedNow, name));
+      continue;
+    }
+    const int message = board.flags & kLayerUnused  ? texts::merged_layers::kIsUnused
+                        : board.flags & kLayerPlane ? texts::merged_layers::kIsPlane
+                                                    : texts::merged_layers::kIsNoPlane;
+    reportMerge(messageText(message, name));
+  }
 }
 
 /// Those of the file take their place, but it may have none. A layer that it does not use keeps its

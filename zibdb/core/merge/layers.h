@@ -1,6 +1,7 @@
 // The file's settings, and which of the board's layers its layers are.
 #pragma once
 
+#include <map>
 #include <set>
 #include <utility>
 #include <vector>
@@ -22,8 +23,11 @@ class LayerMerge {
   void forgetColors() const;
   void colorRule(DbColor& record);
 
-  /// The file has copper there: tells when the layer serves something else on the board.
-  void warnOfOtherUse(int layer);
+  /// The file has copper there, and who has changed that.
+  void noteCopper(int layer, const Changed& change);
+  /// Once all copper is noted: what only a copy has changed takes a layer into use that the board
+  /// does not use. Tells of other layers that serve something else on the board.
+  void settleUses();
   bool isUnusedInFile(int layer) const { return unusedInFile_.contains(layer); }
 
  private:
@@ -34,6 +38,10 @@ class LayerMerge {
   std::vector<DbSf> strategies_;
   std::vector<std::pair<int, DbLev>> ofFile_;  ///< by position, until they are settled
   std::set<int> newLayers_;
-  std::set<int> usedOtherwise_;  ///< layers that the file uses, with or without a plane
+  struct Use {
+    int16_t flagsInFile;
+    bool hasCopper = false, hasNews = false;
+  };
+  std::map<int, Use> usedOtherwise_;  ///< layers that the file uses, with or without a plane
   std::set<int> unusedInFile_;
 };

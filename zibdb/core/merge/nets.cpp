@@ -91,17 +91,19 @@ void NetMerge::connection(DbConn& record) {
   mapIds(kKindNet, merge_.nets, kKindConnection, &record);
   mapIds(kKindComponent, merge_.components, kKindConnection, &record);
   mapIds(kKindLayer, merge_.layers, kKindConnection, &record);  // unrouted where there is none
+  if (record.net == 0) return;
+  const Changed tracks = merge_.changeOf(NetGetPtr(record.net)->uid, kTracks);
   for (int i = 0; i < record.cornerCount; i++) {
     DbCrn& corner = record.corner[i];
     corner.x += merge_.way.x;
     corner.y += merge_.way.y;
-    layersOfFile_.warnOfOtherUse(corner.layer);
+    layersOfFile_.noteCopper(corner.layer, tracks);
     if (corner.via == 0) continue;
     const int padstack = merge_.padstacks[corner.via];
     const bool forVias = padstack >= 1 && padstack <= activeDb->header.viaPadstackCount;
     corner.via = uint8_t(forVias ? padstack : 1);
   }
-  if (record.net != 0) storeRecord(*merge_.file, kKindConnection);
+  storeRecord(*merge_.file, kKindConnection);
 }
 
 void NetMerge::attribute(DbAttr& record) {
@@ -145,8 +147,9 @@ void NetMerge::attribute(DbAttr& record) {
     return;
   if (record.key == kAttrTestPin) record.word = CompGetPtr(record.majorId)->uid;
   if (record.key == kAttrNetPlane && record.value != 0) {
-    if (merge_.changeOf(LevGetPtr(record.minorId)->uid, kPlaneNets).isOnlyOnBoard()) return;
-    layersOfFile_.warnOfOtherUse(record.minorId);
+    const Changed plane = merge_.changeOf(LevGetPtr(record.minorId)->uid, kPlaneNets);
+    if (plane.isOnlyOnBoard()) return;
+    layersOfFile_.noteCopper(record.minorId, plane);
     if (!givePlane(record.minorId, record.majorId)) return;
   }
   storeRecord(*merge_.file, kKindAttribute);

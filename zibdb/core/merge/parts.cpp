@@ -26,6 +26,8 @@ constexpr std::pair<Aspect, int> kTold[] = {{kPlace, kItsPlace},   {kValue, kIts
                                             {kLocks, kItsLocks},   {kMarks, kItsMarks},
                                             {kFields, kItsFields}, {kPartDrawing, kItsDrawing}};
 
+std::vector<std::string> partsBack;  ///< in the last merge
+
 void setSide(DbComp& part, bool isOnBottom) {
   part.flags &= ~kCompBottom;
   if (isOnBottom) part.flags |= kCompBottom;
@@ -33,10 +35,14 @@ void setSide(DbComp& part, bool isOnBottom) {
 
 }  // namespace
 
+const std::vector<std::string>& partsBackInLastMerge() { return partsBack; }
+
 void PartMerge::component(DbComp& record) {
   const int position = merge_.file->position(kKindComponent);
   if (merge_.partInFile().isLeftOut) {
-    reportMerge(messageText(kLeftOut, merge_.file->name(0)));
+    const bool isSame = CompFindUID(record.uid) != 0 && merge_.partInFile().id == 0;
+    if (isSame) merge_.uidsInFile[record.uid] = 0;  // both keep their own, which is no change
+    reportMerge(messageText(isSame ? kOtherPins : kLeftOut, merge_.file->name(0)));
     return merge_.components.set(position, merge_.partInFile().id);
   }
   const bool isOnBottom = record.flags & kCompBottom;
@@ -232,18 +238,46 @@ void PartMerge::joinClusters() {
   }
 }
 
+/// Whether the board has deleted the part at that position of the file, and gets it again.
+bool PartMerge::isBack(int position) const {
+  const FilePart& part = merge_.scope.parts()[position];
+  const Counterpart& own = merge_.known.parts[position];
+  return merge_.scope.isCopy() && !part.isVia && own.id == 0 && !own.isLeftOut &&
+         merge_.deletions.hasHad(kBoard, part.uid);
+}
+
+/// A part that comes back brings its connections: that a pin is in no net any more since the part
+/// was deleted with which it was joined, is no change of that pin.
 std::set<Pin> PartMerge::pinsOfBoard() const {
+  const std::vector<FilePart>& parts = merge_.scope.parts();
+  std::set<int> joined, back;  // nets of the board, and of the file
+  for (int id = 1; id <= activeDb->header.connectionCount; ++id)
+    if (merge_.origins.isFormer(id)) joined.insert(ConnGetPtr(id)->net);
+  for (int i = 1; i < std::ssize(parts); ++i)
+    if (isBack(i))
+      for (const auto& [pad, net] : parts[i].nets)
+        if (!joined.contains(merge_.nets[net])) back.insert(net);
   std::set<Pin> pins;
-  for (const auto& [id, isOnBottom] : cameFromFile_) {
-    const DbComp& part = *CompGetPtr(id);
-    if (isFreeVia(part) || merge_.origins.isNewPart(id)) continue;
-    for (int pad = 1; pad <= padCountOf(part); ++pad)
-      if (merge_.changeOf(part.uid, kNetOfPin + pad).isOnlyOnBoard()) pins.insert({id, pad});
+  for (int i = 1; i < std::ssize(parts); ++i) {
+    const int id = merge_.components[i];
+    if (!cameFromFile_.contains(id) || isFreeVia(id) || merge_.origins.isNewPart(id)) continue;
+    const int32_t uid = CompGetPtr(id)->uid;
+    const int pads = padCountOf(*CompGetPtr(id));  // it may get a footprint back that has more
+    for (int pad = 1; pad <= pads || merge_.origins.formerPlace({id, pad}); ++pad) {
+      if (!merge_.changeOf(uid, kNetOfPin + pad).isOnlyOnBoard()) continue;
+      const auto net = parts[i].nets.find(pad);
+      const bool isAlone = activeDb->saves.find(uid, kNetOfPin + pad)->number == 0;
+      if (!isAlone || net == parts[i].nets.end() || !back.contains(net->second))
+        pins.insert({id, pad});
+    }
   }
   return pins;
 }
 
 void PartMerge::finish() {
+  partsBack.clear();
+  for (int i = 1; i < std::ssize(merge_.scope.parts()); ++i)
+    if (isBack(i)) partsBack.push_back(merge_.known.parts[i].name);
   normaliseBoard(merge_.scope.version(), merge_.flags);
   for (const auto& [id, isOnBottom] : cameFromFile_) {
     DbComp part = *CompGetPtr(id);

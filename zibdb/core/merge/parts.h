@@ -31,6 +31,7 @@ class PartMerge {
   int32_t uidOf(int32_t uidInFile) const;
 
  private:
+  bool isBack(int position) const;
   int componentToUpdate(DbComp& record);
   void reportNew(const std::string& name) const;
   int viaToUpdate(const DbComp& record);

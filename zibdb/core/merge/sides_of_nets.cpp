@@ -91,20 +91,13 @@ std::vector<int> SidesOfNets::stitches(int net, Side side) const {
 }
 
 void SidesOfNets::readChanges() {
-  const SaveHistory &board = activeDb->saves, &file = merge_.scope.saves();
   for (auto& [id, net] : nets) {
     const int32_t uid = NetGetPtr(id)->uid;
-    const auto uidInFile = merge_.uidsInFile.find(uid);
-    const Noted* const here = board.find(uid, kTracks);
-    const Noted* const there =
-        uidInFile != merge_.uidsInFile.end() ? file.find(uidInFile->second, kTracks) : nullptr;
-    const bool isCopy = merge_.scope.isCopy();
-    const Changed locks = merge_.changeOf(uid, kTrackLocks);
-    net.isAlike = isCopy && locks.isAlike && here && there && here->number == there->number &&
-                  net.sides[kBoard].vias == net.sides[kFile].vias;
-    net.sides[kBoard].hasChanged = isCopy && ((here && !file.knows(here->save)) || locks.onBoard);
-    net.sides[kFile].hasChanged =
-        isCopy ? (there && !board.knows(there->save)) || locks.inFile : net.sides[kFile].hasTracks;
+    const Changed tracks = merge_.changeOf(uid, kTracks), locks = merge_.changeOf(uid, kTrackLocks);
+    NetSides::Copper &board = net.sides[kBoard], &file = net.sides[kFile];
+    net.isAlike = tracks.isAlike && locks.isAlike && board.vias == file.vias;
+    board.hasChanged = tracks.onBoard || locks.onBoard;
+    file.hasChanged = areOfCopy() ? tracks.inFile || locks.inFile : file.hasTracks;
   }
 }
 

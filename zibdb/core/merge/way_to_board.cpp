@@ -1,7 +1,8 @@
 #include "zibdb/core/merge/way_to_board.h"
 
 #include <algorithm>
-#include <vector>
+#include <map>
+#include <utility>
 
 #include "zibdb/board_tables.h"
 #include "zibdb/core/merge/places.h"
@@ -23,19 +24,29 @@ Point wayToBoard(const FileScope& file, const Counterparts& known) {
   };
   const Point ofDatum = wayOf({inFile.datumX, inFile.datumY}, {board.datumX, board.datumY});
   if (!file.isCopy()) return ofDatum;
-  std::vector<Point> ofParts, ofDrawings;
-  for (size_t i = 1; i < known.parts.size(); ++i)
-    if (const int id = known.parts[i].id; id != 0)
-      ofParts.push_back(wayOf(file.parts()[i].at, {CompGetPtr(id)->x, CompGetPtr(id)->y}));
+  std::map<std::pair<int, int>, int> ofUnmoved, ofMoved;  // how many things have gone each way
+  const auto add = [&](int32_t uid, Aspect place, Point at, Point onBoard) {
+    const Changed change = file.changeOf(uid, uid, place);
+    const Point way = wayOf(at, onBoard);
+    ++(change.onBoard || change.inFile ? ofMoved : ofUnmoved)[{way.x, way.y}];
+  };
+  for (size_t i = 1; i < known.parts.size(); ++i) {
+    const FilePart& part = file.parts()[i];
+    const int id = known.parts[i].id;
+    if (id != 0 && CompGetPtr(id)->uid == part.uid)
+      add(part.uid, kPlace, part.at, {CompGetPtr(id)->x, CompGetPtr(id)->y});
+  }
   for (const auto& [uid, at] : file.drawings())
     if (const int id = ObsFindUID(uid); id != 0)
-      ofDrawings.push_back(wayOf(at, placeOf(ObsGetPtr(id)->corner[0])));
+      add(uid, kBoardShape, at, placeOf(ObsGetPtr(id)->corner[0]));
 
-  const auto countAlong = [](const std::vector<Point>& ways, Point way) {
-    return std::ranges::count_if(ways, [&](Point other) { return isSamePlace(other, way); });
-  };
-  if (countAlong(ofParts, ofDatum) + countAlong(ofDrawings, ofDatum) > 0) return ofDatum;
-  const auto partsAlong = [&](Point way) { return countAlong(ofParts, way); };
-  const auto best = std::ranges::max_element(ofDrawings, {}, partsAlong);  // parts move alone, too
-  return best != ofDrawings.end() && partsAlong(*best) > 0 ? *best : ofDatum;
+  const bool isAllMoved = ofUnmoved.empty();
+  int things = 0, most = 0;
+  Point way = ofDatum;
+  for (const auto& [to, count] : isAllMoved ? ofMoved : ofUnmoved) {
+    things += count;
+    if (count > most) most = count, way = {to.first, to.second};
+  }
+  const bool isKnown = !isAllMoved || 2 * most > things;
+  return isKnown && !isSamePlace(way, ofDatum) ? way : ofDatum;
 }

@@ -1,7 +1,7 @@
 // From the places of a file to those of the board.
 //
-// They count from the datum, but somebody may have given a copy or the board another one since.
-// Then nothing that both have lies as far from there, and a drawing has gone the way of parts.
+// They count from the datum, but somebody may have given a copy or the board another one since. So
+// the way is that of what neither side has moved or, where most has been moved together, of that.
 #pragma once
 
 #include "zibdb/core/merge/counterparts.h"

@@ -5,6 +5,7 @@
 
 #include "zibdb/base.h"
 #include "zibdb/board_tables.h"
+#include "zibdb/core/database/save_history.h"
 #include "zibdb/core/tables/footprint_table.h"
 #include "zibdb/core/tables/obstacle_table.h"
 #include "zibdb/database.h"
@@ -111,6 +112,7 @@ int boardWidth() {
 void CompAutoSpread() {
   const dbView& header = requireDb(5230211, 940).header;
   CompSort(0);
+  noteSave();
   SpreadArea area(header);
   for (int id = 1; id <= header.componentCount; ++id) {
     DbComp component;
@@ -122,6 +124,7 @@ void CompAutoSpread() {
     CompPut(id, &component);
     if (moves) area.keep(component);
   }
+  noteRepair();  // nobody has placed them
 }
 
 void CompAutoSpreadAlt() {

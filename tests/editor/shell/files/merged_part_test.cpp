@@ -2,6 +2,7 @@
 #include "editor/placer/parts/pin_exchange.h"
 #include "editor/sheets/sheet.h"
 #include "platform/files.h"
+#include "support/copper.h"
 #include "support/person.h"
 #include "support/stored_board.h"
 #include "zibdb/edit_level.h"
@@ -70,6 +71,28 @@ TEST_F(AtTheDemo, KeepsTheNewPartsOfBoth) {
     }
     EXPECT_EQ(CompFind("X70000000"), 0);
   }
+}
+
+/// The board has deleted R9, and the copy has led a track on a layer that the board does not use.
+TEST_F(AtTheDemo, IsToldOfPartsThatAreThereAgainAndOfLayersInUse) {
+  constexpr int kRouting = 57232;
+  choose(cmd::kSave), std::filesystem::copy_file("b.ZIB", "part.ZIB");
+  choose(kComponentSheet), selectRows({{CompFind("R9")}}, -1), choose(cmd::kDelete);
+  platform::sendMessage(activeWindow(), platform::WM_CLOSE), choose(cmd::kSave);
+  ASSERT_EQ(CompFind("R9"), 0);
+  script::files({here("part.ZIB")}), choose(cmd::kOpen);
+  const int inner = LevFind("INNER1");
+  choose(kLayerSheet), selectRows({{inner}}, -1);
+  script::dialog(click(kRouting) + kOk), choose(cmd::kProperties);
+  for (const int id : connectionsOf(NetFind("RESET")))
+    for (DbCrn& corner : std::span(ConnGetPtr(id)->corner, ConnGetPtr(id)->cornerCount))
+      if (corner.layer == LevFind("BOTTOM")) corner.layer = uint8_t(inner);
+  choose(cmd::kSave);
+  script::files({here("b.ZIB")}), choose(cmd::kOpen);
+  merge("part.ZIB");
+  EXPECT_NE(lastBox().find("still has them: R9"), std::string::npos) << lastBox();
+  EXPECT_NE(lastBox().find("new copper there: INNER1"), std::string::npos) << lastBox();
+  EXPECT_TRUE(LevIsRouting(inner));
 }
 
 TEST_F(AtTheDemo, IsToldWhichNetsAMergeHasOpened) {

@@ -135,7 +135,8 @@ std::vector<std::string> drawings() {
   const Point datum{header().datumX, header().datumY};
   DbText note;
   for (int id = TextBoardFirst(); id != 0; id = TextNext(id))
-    TextGet(id, &note), all.push_back(note.text + std::to_string(note.y - datum.y));
+    TextGet(id, &note), all.push_back(note.text + std::to_string(note.y - datum.y) + " turned " +
+                                      std::to_string(note.rotation));
   for (int id = ObsBoardFirst(); id != 0; id = ObsNext(id)) {
     const DbObs& pour = *ObsGetPtr(id);
     const char* const net = pour.net > 0 ? NameStr(NetGetPtr(pour.net)->name) : "-";
@@ -143,6 +144,26 @@ std::vector<std::string> drawings() {
   }
   std::ranges::sort(all);
   return all;
+}
+
+/// More than there are, by a netlist.
+void getParts(const std::string& letter) {
+  for (int i = 1; i <= 6; ++i) {
+    DbComp part = *CompGetPtr(kX1);
+    part.name = NameCreate((letter + std::to_string(i)).c_str()), part.uid = 0;
+    const int id = CompCreate();
+    CompPut(id, &part);
+    DbAttr inNetlist{};
+    inNetlist.key = kAttrIdInNetlist, inNetlist.majorKind = kKindComponent;
+    inNetlist.majorId = int16_t(id), inNetlist.minorKind = kObjectItself, inNetlist.value = i;
+    AttrPut(&inNetlist);
+  }
+}
+
+int countOf(const std::string& part, const std::string& text) {
+  int count = 0;
+  for (size_t at = 0; (at = text.find(part, at)) != text.npos; ++at) ++count;
+  return count;
 }
 
 }  // namespace
@@ -168,6 +189,12 @@ TEST_F(ChangedCopy, HasTheDrawingsAsOnlyOneHasChangedThem) {
   };
   const Case cases[] = {
       {"a text moved", [&] { moveNote(6000); }, nothing, ""},
+      {"a text turned",
+       [] {
+         DbText note;
+         TextGet(1, &note), note.rotation = kFullTurn / 4, TextPut(1, &note);
+       },
+       nothing, ""},
       {"a text copied", copyNote, nothing, ""},
       {"a pour changed", changeShape, nothing, ""},
       {"a text deleted", [] { deleteRecords(kKindText, {1}); }, nothing, "\"NOTE\" is gone"},
@@ -188,6 +215,11 @@ TEST_F(ChangedCopy, HasTheDrawingsAsOnlyOneHasChangedThem) {
          deleteRecords(kKindText, {1}), deleteRecords(kKindObstacle, {1});
        },
        nothing, "", Case::kOthers},
+      {"a text deleted, and a netlist taken in",
+       [] { getParts("R"), deleteRecords(kKindText, {1}); }, nothing, "\"NOTE\" is gone"},
+      {"a text deleted, and a netlist taken in by both",
+       [] { getParts("R"), deleteRecords(kKindText, {1}); }, [] { getParts("R"); },
+       "\"NOTE\" is gone"},
   };
   for (const auto& [what, one, other, told, result] : cases)
     for (const bool isInCopy : {true, false}) {
@@ -202,8 +234,19 @@ TEST_F(ChangedCopy, HasTheDrawingsAsOnlyOneHasChangedThem) {
         const std::string report = merge();
         EXPECT_EQ(drawings(), wanted);
         EXPECT_TRUE(!isInCopy || time == 2 || report.find(told) != report.npos) << report;
+        EXPECT_EQ(drawingsGoneInLastMerge(), countOf(" is gone", report)) << report;
+        EXPECT_EQ(countOf("%", report), 0) << report;
       }
     }
+}
+
+/// Both have begun from one template.
+TEST_F(ChangedCopy, TakesNothingAwayFromAnotherDesign) {
+  makeCopy([] { getParts("R"), deleteRecords(kKindText, {1}), deleteRecords(kKindObstacle, {1}); });
+  openBoard(kBoard), getParts("C");
+  const std::vector<std::string> all = drawings();
+  merge();
+  EXPECT_EQ(drawings(), all);
 }
 
 /// With the field of the schematic, or without.
@@ -257,7 +300,9 @@ std::string placeAndValueOf(const char* name) {
   const Point pad = wayBetween({header().datumX, header().datumY}, PlacedPad(part, 3).at);
   return std::to_string(pad.x) + " " + std::to_string(pad.y) +
          (part.flags & kCompBottom ? " below" : "") +
-         (part.flags & kCompLocked ? " locked " : " ") + NameStr(part.value);
+         (part.flags & kCompLocked ? " locked " : " ") + NameStr(part.value) + " " +
+         NameStr(part.partType) +
+         (part.cluster != 0 ? std::string(" with ") + NameStr(CompGetPtr(part.cluster)->name) : "");
 }
 
 /// Changes each record of the file.
@@ -299,6 +344,21 @@ TEST_F(ChangedCopy, LeavesPartsAsOnlyOneHasChangedThem) {
          changePart(part, [&](DbComp& p) { p.value = NameCreate(std::to_string(by).c_str()); });
        },
        "U1 was changed on both sides, and now has the value of the file"},
+      {"given a type whose package has its name",
+       [](const char* part, int by) {
+         const ScratchPack package;
+         const int id = PackCreate();
+         DbDefault(kKindPackage, package.get(), id);
+         package->name = NameCreate(std::to_string(by).c_str()), PackPut(id, package.get());
+         changePart(part, [&](DbComp& p) { p.partType = package->name, p.package = int16_t(id); });
+       },
+       "U1 was changed on both sides, and now has the part type of the file"},
+      {"put into a cluster",
+       [](const char* part, int by) {
+         const int head = CompFind(by == kFullTurn / 4 ? "X1" : "U2");
+         changePart(part, [&](DbComp& p) { p.cluster = int16_t(head); });
+       },
+       "U1 was changed on both sides, and now has the cluster of the file"},
   };
   constexpr int kQuarter = kFullTurn / 4;
   for (const auto& [what, change, told] : cases) {
@@ -326,28 +386,92 @@ TEST_F(ChangedCopy, LeavesPartsAsOnlyOneHasChangedThem) {
   }
 }
 
+static Point placeFromU1(const char* name) {
+  const DbComp &part = *CompGetPtr(CompFind(name)), &u1 = *CompGetPtr(CompFind("U1"));
+  return wayBetween({u1.x, u1.y}, {part.x, part.y});
+}
+
 /// Another datum and a lock are no places.
 TEST_F(ChangedCopy, LeavesPartsWhereTheyAreThoughItHasAnotherDatum) {
-  const auto placeOfPart = [](const char* name) {
-    const DbComp &part = *CompGetPtr(CompFind(name)), &u1 = *CompGetPtr(kU1);
-    return wayBetween({u1.x, u1.y}, {part.x, part.y});
-  };
+  for (const bool isBare : {false, true}) {
+    SCOPED_TRACE(isBare);
+    SetUp(), openBoard(kBoard);
+    if (isBare) deleteRecords(kKindObstacle, {1}), deleteRecords(kKindText, {1});
+    ASSERT_EQ(DbSave(kBoard, 0), 1);
+    makeCopy([] {
+      setDatum(header().datumX + 24000, header().datumY + 12000);
+      changePart("U2", [](DbComp& part) { part.y += 6000; });
+      changePart("X1", [](DbComp& part) { part.flags |= kCompLocked; });
+    });
+    const Point u2 = placeFromU1("U2");
+    openBoard(kBoard), changePart("X1", [](DbComp& part) { part.y += 9000; });
+    const Point x1 = placeFromU1("X1");
+    for (int time = 1; time <= 3; ++time) {
+      const std::string report = merge();
+      EXPECT_EQ(placeFromU1("U2"), u2);
+      EXPECT_EQ(placeFromU1("X1"), x1) << report;
+      EXPECT_TRUE(CompGetPtr(CompFind("X1"))->flags & kCompLocked);
+      if (time != 2) continue;  // then the copy takes in what has come of it
+      ASSERT_EQ(DbSave("merged.ZIB", 0), 1);
+      openBoard(kCopy), std::filesystem::rename("merged.ZIB", kCopy);
+    }
+  }
+}
+
+/// Here all parts are placed, two of them together, and the pour gets another shape.
+TEST_F(ChangedCopy, BringsATextToItsPlaceWhereAllElseHasMoved) {
   makeCopy([] {
-    setDatum(header().datumX + 24000, header().datumY + 12000);
-    changePart("U2", [](DbComp& part) { part.y += 6000; });
-    changePart("X1", [](DbComp& part) { part.flags |= kCompLocked; });
+    DbText text;
+    TextGet(1, &text), text.uid = 0, std::strcpy(text.text, "NEW"), TextPut(TextCreate(), &text);
   });
-  const Point u2 = placeOfPart("U2");
-  openBoard(kBoard), changePart("X1", [](DbComp& part) { part.y += 9000; });
-  const Point x1 = placeOfPart("X1");
-  for (int time = 1; time <= 3; ++time) {
+  openBoard(kBoard), changePour([](DbObs& pour) { pour.corner[2].x -= 30000; });
+  for (const auto& [name, way] : {std::pair{"U1", 60000}, {"U2", 60000}, {"X1", 9000}})
+    changePart(name, [&, by = way](DbComp& part) { part.x += by; });
+  merge();
+  DbText text;
+  TextGet(2, &text);
+  ASSERT_STREQ(text.text, "NEW");
+  EXPECT_EQ(text.x - header().datumX, 50000);
+}
+
+/// Both get X2 by a netlist, which puts it beside the board, and one of them places it.
+TEST_F(ChangedCopy, LeavesANewPartWhereSomebodyHasPlacedIt) {
+  const auto getX2 = [] {
+    DbComp part = *CompGetPtr(kX1);
+    part.name = NameCreate("X2"), part.uid = 0, part.flags |= kCompNotPlaced;
+    CompPut(CompCreate(), &part), CompAutoSpread();
+  };
+  const auto place = [] { changePart("X2", [](DbComp& part) { part.x += 200000; }); };
+  for (const bool isInCopy : {true, false}) {
+    SCOPED_TRACE(isInCopy);
+    makeCopy([&] { getX2(), isInCopy ? place() : void(); });
+    Point wanted = placeFromU1("X2");
+    openBoard(kBoard), getX2();
+    if (!isInCopy) place(), wanted = placeFromU1("X2");
+    for (int time = 1; time <= 3; ++time) {
+      merge();
+      EXPECT_EQ(placeFromU1("X2"), wanted);
+      if (time != 2) continue;  // then the copy takes in what has come of it
+      ASSERT_EQ(DbSave("merged.ZIB", 0), 1);
+      openBoard(kCopy), std::filesystem::rename("merged.ZIB", kCopy);
+    }
+  }
+}
+
+/// X1 is deleted here, with which U2.2 was joined. A netlist has taken U1.3 off GND.
+TEST_F(ChangedCopy, BringsADeletedPartBackWithItsNets) {
+  openBoard(kBoard);
+  join("SDA", {kX1, 1}, {kU2, 2}), join("GND", {kU1, 1}, {kU1, 3});
+  ASSERT_EQ(DbSave(kBoard, 0), 1);
+  std::set<std::string> pins = pinsInNets();
+  pins.erase("U1.3 GND");
+  makeCopy([] { changePart("U1", [](DbComp& part) { part.value = NameCreate("1k"); }); });
+  openBoard(kBoard);
+  deleteRecords(kKindConnection, {2, 3, 4}), deleteRecords(kKindComponent, {kX1});
+  for (const bool isFirst : {true, false}) {
     const std::string report = merge();
-    EXPECT_EQ(placeOfPart("U2"), u2);
-    EXPECT_EQ(placeOfPart("X1"), x1) << report;
-    EXPECT_TRUE(CompGetPtr(CompFind("X1"))->flags & kCompLocked);
-    if (time != 2) continue;  // then the copy takes in what has come of it
-    ASSERT_EQ(DbSave("merged.ZIB", 0), 1);
-    openBoard(kCopy), std::filesystem::rename("merged.ZIB", kCopy);
+    EXPECT_EQ(pinsInNets(), pins) << report;
+    EXPECT_EQ(partsBackInLastMerge(), std::vector<std::string>(isFirst ? 1 : 0, "X1"));
   }
 }
 
@@ -624,6 +748,12 @@ TEST_F(ChangedCopy, BringsItsTracksAndCostsNone) {
        [] { renameNet("MASS", "GND"), DbSave(kCopy, 0), gndBelow(); }, nothing, "", "", false, 3},
       {"rerouted there, in the way of a new track", nothing, [] { gndBelow(), sdaThrough(); },
        vccAcross, "", kept},
+      {"locked here, and rerouted there", nothing, gndBelow,
+       [] {
+         for (const int id : connectionsOf(NetFind("GND")))
+           ConnGetPtr(id)->corner[0].flags |= kCornerLocked;
+       },
+       "", kept},
       {"both have made the same join", openGnd, gndBelow,
        [] {
          unroute("GND");
@@ -984,6 +1114,35 @@ TEST_F(ChangedCopy, LeavesAPartBelowTheBoardAsItIsDrawn) {
   }
 }
 
+/// X1 gets a line of its own here, and was turned over there.
+TEST_F(ChangedCopy, TurnsOverWhatOnlyTheBoardHasDrawn) {
+  const auto draw = [] {
+    const int line = ObsCreate();
+    const ScratchObs drawn;
+    DbDefault(kKindObstacle, drawn.get(), line);
+    drawn->kind = kObsComponentOutline, drawn->layer = 1, drawn->owner = -kX1;
+    drawn->cornerCount = 2, drawn->width = 600;
+    moveTo(drawn->corner[0], {5000, 0}), moveTo(drawn->corner[1], {25000, 10000});
+    ObsPut(line, drawn.get());
+  };
+  const auto lineOfX1 = [] { return placeOf(ObsGetPtr(ObsCompFirst(kX1))->corner[1]); };
+  const ScratchSym footprint;
+  openBoard(kBoard);
+  for (const int id : {SymFind("X1"), int{CompGetPtr(kX1)->footprint}})
+    SymGet(id, footprint.get()), footprint->pad[2].x = 3000, SymPut(id, footprint.get());
+  ASSERT_EQ(DbSave(kBoard, 0), 1);
+  openBoard(kBoard), draw(), MirrorComp(kX1, 0);
+  const Point turned = lineOfX1();
+  makeCopy([] { MirrorComp(kX1, 0); });
+  openBoard(kBoard), draw();
+  ASSERT_NE(lineOfX1(), turned);
+  merge();
+  EXPECT_TRUE(CompGetPtr(kX1)->flags & kCompBottom);
+  EXPECT_EQ(lineOfX1(), turned);
+  SymGet(CompGetPtr(kX1)->footprint, footprint.get());
+  EXPECT_EQ(footprint->pad[2].x, -3000);
+}
+
 TEST_F(ChangedCopy, MayHaveAConnectionWithoutCorners) {
   makeCopy(gndBelow);
   rewrite(kCopy, [](int kind, char* record) {
@@ -995,22 +1154,98 @@ TEST_F(ChangedCopy, MayHaveAConnectionWithoutCorners) {
   EXPECT_EQ(pinsInNets(), pins);
 }
 
-TEST_F(ChangedCopy, LeavesAPartThatOnlyTheBoardHasGivenMorePins) {
-  makeCopy([] { changePart("U1", [](DbComp& part) { part.value = NameCreate("1k"); }); });
-  openBoard(kBoard);
-  const ScratchSym footprint;
-  SymGet(CompGetPtr(kX1)->footprint, footprint.get());
-  footprint->name = NameCreate("LARGER"), footprint->uid = 0, footprint->original = 0;
-  footprint->pad[++footprint->padCount] = footprint->pad[1];
-  const int larger = SymCreate();
-  SymPut(larger, footprint.get());
-  changePart("X1", [&](DbComp& part) { part.footprint = int16_t(larger); });
-  const std::set<std::string> pins = pinsInNets();
-  for (int time = 1; time <= 2; ++time) {
+/// X1 has three pads, and two are in VCC. One gives it another footprint, the other a value.
+TEST_F(ChangedCopy, KnowsAPartThatOneHasGivenMorePadsOrFewer) {
+  const auto givePads = [](int pads) {
+    const ScratchSym footprint;
+    SymGet(CompGetPtr(kX1)->footprint, footprint.get());
+    footprint->name = NameCreate("OTHER"), footprint->uid = 0, footprint->original = 0;
+    footprint->pad[4] = footprint->pad[1], footprint->pad[4].y = 60000;
+    footprint->padCount = int16_t(pads);
+    const int other = SymCreate();
+    SymPut(other, footprint.get());
+    changePart("X1", [&](DbComp& part) { part.footprint = int16_t(other); });
+    completeParts();
+  };
+  const auto more = [&] { givePads(4); };
+  const auto moreInNets = [&] { givePads(4), join("SDA", {kX1, 4}, {kU2, 3}); };
+  const auto fewer = [&] { unroute("VCC"), givePads(1); };
+  const auto value = [] { changePart("X1", [](DbComp& part) { part.value = NameCreate("1k"); }); };
+  const struct {
+    const char* what;
+    std::function<void()> inCopy, onBoard;
+    int pads, padsInCopy = pads;  ///< after the copy has taken that in
+  } cases[] = {
+      {"more here", value, more, 4},
+      {"more there", more, value, 4},
+      {"more there, in a net", moreInNets, value, 4},
+      {"more here, in a net", value, moreInNets, 4},
+      {"fewer there than are in nets here", fewer, value, 3, 1},
+  };
+  for (const auto& [what, inCopy, onBoard, pads, padsInCopy] : cases) {
+    SCOPED_TRACE(what);
+    makeCopy(inCopy);
+    openBoard(kBoard), onBoard();
+    for (int time = 1; time <= 3; ++time) {
+      merge();
+      EXPECT_EQ(header().componentCount, kX1);
+      EXPECT_EQ(padCountOf(*CompGetPtr(kX1)), time < 3 ? pads : padsInCopy);
+      EXPECT_EQ(*NameStr(CompGetPtr(kX1)->value) != 0, time < 3 || pads == padsInCopy);
+      EXPECT_EQ(pinsInNets().contains("X1.4 SDA"), std::string(what).ends_with("in a net"));
+      if (time != 2) continue;
+      ASSERT_EQ(DbSave("merged.ZIB", 0), 1);
+      openBoard(kCopy), std::filesystem::rename("merged.ZIB", kCopy);
+    }
+  }
+}
+
+static void givePlane(const char* net) {
+  LevGetPtr(2)->flags = kLayerPlane;
+  for (const DbAttr& former : attributesOf(kAttrNetPlane, kKindNet, 0, 2)) removeAttribute(former);
+  DbAttr plane{};
+  plane.key = kAttrNetPlane, plane.majorKind = kKindNet, plane.majorId = int16_t(NetFind(net));
+  plane.minorKind = kKindLayer, plane.minorId = 2, plane.value = 1;
+  AttrPut(&plane);
+}
+
+TEST_F(ChangedCopy, LeavesAPlaneToTheNetToWhichOnlyOneHasGivenIt) {
+  for (const bool isInCopy : {true, false}) {
+    openBoard(kBoard), givePlane("GND");
+    ASSERT_EQ(DbSave(kBoard, 0), 1);
+    makeCopy([&] { isInCopy ? givePlane("VCC") : void(); });
+    openBoard(kBoard), isInCopy ? void() : givePlane("VCC");
     merge();
-    EXPECT_EQ(header().componentCount, kX1);
-    EXPECT_EQ(padCountOf(*CompGetPtr(kX1)), 4);
-    EXPECT_EQ(pinsInNets(), pins);
+    const std::vector<DbAttr> planes = attributesOf(kAttrNetPlane, kKindNet, 0, 2);
+    ASSERT_EQ(planes.size(), 1);
+    EXPECT_EQ(planes[0].majorId, NetFind("VCC")) << isInCopy;
+  }
+}
+
+/// The board does not use layer 2 when the copy comes.
+TEST_F(ChangedCopy, TakesALayerIntoUseWhereItHasNewCopper) {
+  const auto nothing = [] {};
+  const auto trackBelow = [] { gndOver({150000, 100000}); };
+  const struct {
+    const char* what;
+    std::function<void()> before, inCopy;
+    int type;
+  } cases[] = {
+      {"a track", nothing, trackBelow, kLayerRouting},
+      {"a pour", nothing, [] { changePour([](DbObs& pour) { pour.layer = 2; }); }, kLayerRouting},
+      {"a plane", nothing, [] { givePlane("GND"); }, kLayerPlane},
+      {"a track that was there before", trackBelow, nothing, kLayerUnused},
+  };
+  for (const auto& [what, before, inCopy, type] : cases) {
+    SCOPED_TRACE(what);
+    SetUp();
+    openBoard(kBoard), LevGetPtr(2)->flags = kLayerRouting, before();
+    ASSERT_EQ(DbSave(kBoard, 0), 1);
+    makeCopy(inCopy);
+    openBoard(kBoard), unroute("GND"), route(kU1Gnd, {}, kU2Gnd, "GND");
+    LevGetPtr(2)->flags = kLayerUnused;
+    const std::string report = merge();
+    EXPECT_EQ(LevGetPtr(2)->flags, type) << report;
+    EXPECT_EQ(layersTakenIntoUse().size(), type == kLayerUnused ? 0 : 1);
   }
 }
 

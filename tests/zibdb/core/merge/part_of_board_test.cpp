@@ -249,8 +249,8 @@ TEST_F(PartOfABoard, RenamesNoNetsAfterPartsThatItDoesNotUpdate) {
             (std::set<std::string>{"U1.1 VCC", "U2.1 VCC", "U1000.1 SIGNAL", "U2000.1 SIGNAL"}));
 }
 
-/// U1 got another number of pins in the copy, so the board keeps its own. There its pin 1 is in a
-/// new net, and the net that it had may have been renamed.
+/// U1 got another number of pins in the copy, and is still U1. There its pin 1 is in a new net, and
+/// the net that it had may have been renamed.
 TEST_F(PartOfABoard, RenamesNoNetsAfterAPartThatGotOtherPins) {
   for (const std::string name : {"VCC", "VDD"}) {
     SCOPED_TRACE(name);
@@ -271,8 +271,8 @@ TEST_F(PartOfABoard, RenamesNoNetsAfterAPartThatGotOtherPins) {
     SetActiveDatabase(board);
     for (int time = 1; time <= 2; ++time) {
       ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
-      EXPECT_EQ(pinsInNets(), (std::set<std::string>{"U1.1 " + name, "U2.1 " + name, "X5.1 " + name,
-                                                     "U1000.1 SIGNAL", "X4.1 SIGNAL"}));
+      EXPECT_EQ(pinsInNets(), (std::set<std::string>{"U2.1 " + name, "X5.1 " + name, "U1.1 SIGNAL",
+                                                     "X4.1 SIGNAL"}));
     }
   }
 }
