@@ -171,7 +171,7 @@ int storePicked(int) {
     if (!putDown()) return void(Mode.lacksRoom = true);
     AltPush();
     for (const int id : parts.ids)
-      if (id != 0) AltPut(kKindComponent, id, 0, CompGetPtr(id));
+      if (id != 0) putInEdit(kKindComponent, id, CompGetPtr(id), kAltPicked);
     addConnections();
     UpStartDrag();
   });

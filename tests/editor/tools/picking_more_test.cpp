@@ -98,6 +98,16 @@ TEST_F(PickingMore, LeavesWhatWasPutDownAndDoesNotDependOnWhatWasCarried) {
   EXPECT_EQ((Places{originOf(u1), originOf(u2)}), moved);
 }
 
+TEST_F(PickingMore, KeepsWhatWasPickedBeforeASave) {
+  constexpr Point kThird{8000, 4000};
+  board.component("U3", kThird).pad({0, 0});
+  start(kComponentTool);
+  click(kPairs[0].one, script::kCtrl), click(kPairs[0].other, script::kCtrl);
+  carry(kPairs[0].other, {0, 700}), storeWhatRests();
+  key(platform::VK_RIGHT), click(kThird, script::kCtrl);
+  EXPECT_EQ(pickedRecords(), 3);
+}
+
 TEST_F(PickingMore, IsNotForWhatIsNewNorBesideEverything) {
   constexpr Point kNothing{9500, 4500};
   const Pair &parts = kPairs[0], &texts = kPairs[1];
