@@ -241,9 +241,9 @@ void PartMerge::joinClusters() {
 /// Whether the board has deleted the part at that position of the file, and gets it again.
 bool PartMerge::isBack(int position) const {
   const FilePart& part = merge_.scope.parts()[position];
-  const Counterpart& own = merge_.known.parts[position];
-  return merge_.scope.isCopy() && !part.isVia && own.id == 0 && !own.isLeftOut &&
-         merge_.deletions.hasHad(kBoard, part.uid);
+  const int id = merge_.components[position];
+  return merge_.scope.isCopy() && !part.isVia && id != 0 && merge_.origins.isNewPart(id) &&
+         CompGetPtr(id)->uid == part.uid && merge_.deletions.hasHad(kBoard, part.uid);
 }
 
 /// A part that comes back brings its connections: that a pin is in no net any more since the part

@@ -1197,6 +1197,10 @@ TEST_F(ChangedCopy, KnowsAPartThatOneHasGivenMorePadsOrFewer) {
       openBoard(kCopy), std::filesystem::rename("merged.ZIB", kCopy);
     }
   }
+  makeCopy(fewer);
+  openBoard(kBoard), more(), merge();
+  EXPECT_EQ(header().componentCount, kX1 + 1) << "both have: that of the copy comes beside it";
+  EXPECT_TRUE(partsBackInLastMerge().empty()) << "nobody has deleted it";
 }
 
 static void givePlane(const char* net) {
