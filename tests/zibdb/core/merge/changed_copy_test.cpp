@@ -86,6 +86,11 @@ struct ChangedCopy : testing::Test {
     openBoard(kBoard), work();
     ASSERT_EQ(DbSave(kCopy, 0), 1);
   }
+  /// From here on the copy takes in what has come of it.
+  static void changeSides() {
+    ASSERT_EQ(DbSave("merged.ZIB", 0), 1);
+    openBoard(kCopy), std::filesystem::rename("merged.ZIB", kCopy);
+  }
   /// What is reported of it.
   static std::string merge() {
     std::string report;
@@ -411,9 +416,7 @@ TEST_F(ChangedCopy, LeavesPartsWhereTheyAreThoughItHasAnotherDatum) {
       EXPECT_EQ(placeFromU1("U2"), u2);
       EXPECT_EQ(placeFromU1("X1"), x1) << report;
       EXPECT_TRUE(CompGetPtr(CompFind("X1"))->flags & kCompLocked);
-      if (time != 2) continue;  // then the copy takes in what has come of it
-      ASSERT_EQ(DbSave("merged.ZIB", 0), 1);
-      openBoard(kCopy), std::filesystem::rename("merged.ZIB", kCopy);
+      if (time == 2) changeSides();
     }
   }
 }
@@ -451,9 +454,7 @@ TEST_F(ChangedCopy, LeavesANewPartWhereSomebodyHasPlacedIt) {
     for (int time = 1; time <= 3; ++time) {
       merge();
       EXPECT_EQ(placeFromU1("X2"), wanted);
-      if (time != 2) continue;  // then the copy takes in what has come of it
-      ASSERT_EQ(DbSave("merged.ZIB", 0), 1);
-      openBoard(kCopy), std::filesystem::rename("merged.ZIB", kCopy);
+      if (time == 2) changeSides();
     }
   }
 }
@@ -1192,9 +1193,7 @@ TEST_F(ChangedCopy, KnowsAPartThatOneHasGivenMorePadsOrFewer) {
       EXPECT_EQ(padCountOf(*CompGetPtr(kX1)), time < 3 ? pads : padsInCopy);
       EXPECT_EQ(*NameStr(CompGetPtr(kX1)->value) != 0, time < 3 || pads == padsInCopy);
       EXPECT_EQ(pinsInNets().contains("X1.4 SDA"), std::string(what).ends_with("in a net"));
-      if (time != 2) continue;
-      ASSERT_EQ(DbSave("merged.ZIB", 0), 1);
-      openBoard(kCopy), std::filesystem::rename("merged.ZIB", kCopy);
+      if (time == 2) changeSides();
     }
   }
   makeCopy(fewer);
