@@ -1089,16 +1089,21 @@ TEST_F(ChangedCopy, LeadsNoTrackThroughCopperOfAPartThatStaysInItsPlace) {
   EXPECT_NE(report.find("Warning"), report.npos) << "the pad itself stays there: " << report;
 }
 
-/// Its drawings are not alike from both sides.
-TEST_F(ChangedCopy, LeavesAPartBelowTheBoardAsItIsDrawn) {
-  openBoard(kBoard);
-  const int line = ObsCreate(), label = TextCreate();
+static void drawLineOfX1() {
+  const int line = ObsCreate();
   const ScratchObs drawn;
   DbDefault(kKindObstacle, drawn.get(), line);
   drawn->kind = kObsComponentOutline, drawn->layer = 1, drawn->owner = -kX1;
   drawn->cornerCount = 2, drawn->width = 600;
   moveTo(drawn->corner[0], {5000, 0}), moveTo(drawn->corner[1], {25000, 10000});
   ObsPut(line, drawn.get());
+}
+
+/// Its drawings are not alike from both sides.
+TEST_F(ChangedCopy, LeavesAPartBelowTheBoardAsItIsDrawn) {
+  openBoard(kBoard);
+  drawLineOfX1();
+  const int label = TextCreate();
   DbText text;
   DbDefault(kKindText, &text, label);
   text.type = kTextFree, text.owner = -kX1, text.layer = 1, text.x = 15000, text.height = 3000;
@@ -1117,25 +1122,16 @@ TEST_F(ChangedCopy, LeavesAPartBelowTheBoardAsItIsDrawn) {
 
 /// X1 gets a line of its own here, and was turned over there.
 TEST_F(ChangedCopy, TurnsOverWhatOnlyTheBoardHasDrawn) {
-  const auto draw = [] {
-    const int line = ObsCreate();
-    const ScratchObs drawn;
-    DbDefault(kKindObstacle, drawn.get(), line);
-    drawn->kind = kObsComponentOutline, drawn->layer = 1, drawn->owner = -kX1;
-    drawn->cornerCount = 2, drawn->width = 600;
-    moveTo(drawn->corner[0], {5000, 0}), moveTo(drawn->corner[1], {25000, 10000});
-    ObsPut(line, drawn.get());
-  };
   const auto lineOfX1 = [] { return placeOf(ObsGetPtr(ObsCompFirst(kX1))->corner[1]); };
   const ScratchSym footprint;
   openBoard(kBoard);
   for (const int id : {SymFind("X1"), int{CompGetPtr(kX1)->footprint}})
     SymGet(id, footprint.get()), footprint->pad[2].x = 3000, SymPut(id, footprint.get());
   ASSERT_EQ(DbSave(kBoard, 0), 1);
-  openBoard(kBoard), draw(), MirrorComp(kX1, 0);
+  openBoard(kBoard), drawLineOfX1(), MirrorComp(kX1, 0);
   const Point turned = lineOfX1();
   makeCopy([] { MirrorComp(kX1, 0); });
-  openBoard(kBoard), draw();
+  openBoard(kBoard), drawLineOfX1();
   ASSERT_NE(lineOfX1(), turned);
   merge();
   EXPECT_TRUE(CompGetPtr(kX1)->flags & kCompBottom);
