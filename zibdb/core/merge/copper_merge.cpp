@@ -132,8 +132,10 @@ void CopperMerge::warnOfPads() {
   eachPad([&](Pin pad) {
     if (origins_.isOfFile(pad.component) && !origins_.formerNet(pad)) newPads.add(pad);
   });
-  eachPad([&](Pin pad) {
-    if (origins_.isOfFile(pad.component) && !origins_.staysInPlace(pad.component)) return;
+  eachPad([&](Pin pad) {  // that was there, as it is
+    if (origins_.isOfFile(pad.component) &&
+        (!origins_.staysInPlace(pad.component) || !origins_.formerNet(pad)))
+      return;
     const int net = origins_.netNow(pad);
     if (newPads.meetsPad(pad))
       comes_.warn(texts::copper_clearing::kTouches, withNet(pad, net),

@@ -138,6 +138,7 @@ void PartMerge::settle(int id, DbComp& record, bool isOnBottom) {
     stayInPlace_.emplace(id, board);
   else if (isElsewhere && !place.onBoard)
     reportMerge(messageText(kMoved, name));
+  if (footprint.isOnlyOnBoard()) keepPads_.push_back(id);
   if (record.value != board.value && !changeOf(kValue).onBoard)
     reportMerge(messageText(kOtherValue, name, NameStr(record.value)));
   if (!footprint.isOnlyOnBoard()) reportOtherFootprint(record, board);
@@ -284,6 +285,7 @@ void PartMerge::finish() {
     setSide(part, isOnBottom), CompPut(id, &part);
   }
   for (const auto& [id, placed] : stayInPlace_) putBack(id, placed);
+  for (const int id : keepPads_) merge_.origins.notePlaceInFile(id);
   for (const PartNames& names : formerNames_) names.restore();
   for (const DrawingOfPart& drawing : stayDrawn_) drawing.restore(drawings_);
 }

@@ -44,6 +44,7 @@ class PartMerge {
   DrawingMerge& drawings_;
   std::map<int, DbComp> stayInPlace_;  ///< that only the board has moved, as they are there
   std::map<int, bool> cameFromFile_;   ///< and whether it is on the bottom there
+  std::vector<int> keepPads_;          ///< parts whose footprint only the board has changed
   std::vector<PartNames> formerNames_;
   std::vector<DrawingOfPart> stayDrawn_;  ///< as only the board has them
   std::set<int> keepFields_;              ///< positions in the file

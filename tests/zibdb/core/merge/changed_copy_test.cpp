@@ -1198,6 +1198,30 @@ TEST_F(ChangedCopy, KnowsAPartThatOneHasGivenMorePadsOrFewer) {
   EXPECT_TRUE(partsBackInLastMerge().empty()) << "nobody has deleted it";
 }
 
+/// X1 gets a fourth pad here. There it was moved, and a track leads through where that pad comes.
+TEST_F(ChangedCopy, LeadsNoTrackThroughPadsThatOnlyTheBoardHasGivenAPart) {
+  openBoard(kBoard), unroute("VCC"), route({kX1, 2}, {}, {kX1, 3}, "VCC");
+  ASSERT_EQ(DbSave(kBoard, 0), 1);
+  makeCopy([] {
+    unroute("VCC"), move(kX1, 60000);
+    route({kX1, 2}, {{230000, 200000}, {230000, 220000}}, {kX1, 3}, "VCC");
+  });
+  openBoard(kBoard);
+  const ScratchSym footprint;
+  SymGet(CompGetPtr(kX1)->footprint, footprint.get());
+  footprint->name = NameCreate("OTHER"), footprint->uid = 0, footprint->original = 0;
+  footprint->pad[4] = footprint->pad[1], footprint->padCount = 4;
+  footprint->pad[4].x = 20000, footprint->pad[4].y = 30000;
+  const int other = SymCreate();
+  SymPut(other, footprint.get());
+  changePart("X1", [&](DbComp& part) { part.footprint = int16_t(other); });
+  completeParts();
+  const std::string report = merge();
+  EXPECT_EQ(placeFromU1("X1"), (Point{110000, 80000}));
+  EXPECT_NE(unroutedPieces(NetFind("VCC")), 0) << report;
+  EXPECT_EQ(report.find("Warning"), report.npos) << "X1 is not in its own way: " << report;
+}
+
 static void givePlane(const char* net) {
   LevGetPtr(2)->flags = kLayerPlane;
   for (const DbAttr& former : attributesOf(kAttrNetPlane, kKindNet, 0, 2)) removeAttribute(former);
