@@ -23,6 +23,7 @@
 #include "platform/text.h"
 #include "platform/writers_turn.h"
 #include "zibdb.h"
+#include "zibdb/attributes.h"
 #include "zibdb/component_names.h"
 #include "zibdb/copper_clearing.h"
 #include "zibdb/database_visit.h"
@@ -39,10 +40,13 @@ struct Files {
   std::string board, report, netlist, output;
 };
 
+/// With its last slash.
+std::string folderOf(const std::string& path) { return path.substr(0, path.rfind('/') + 1); }
+
 Files filesOfCommandLine() {
   constexpr std::string_view kBoardsFolder = "&PATH";
   const std::string board = platform::fullName(ArgumentText(1));
-  const std::string folder = board.substr(0, board.rfind('/') + 1);
+  const std::string folder = folderOf(board);
   const auto named = [&](int number) {
     const std::string name = ArgumentText(number);
     return name.starts_with(kBoardsFolder) ? folder + name.substr(kBoardsFolder.size()) : name;
@@ -80,19 +84,22 @@ void backUp(const std::string& board) {
   const DatabaseVisit visit;
   load(board);
   const std::string folder = platform::workingFolder();
-  platform::changeWorkingFolder(board.substr(0, board.rfind('/') + 1));
+  platform::changeWorkingFolder(folderOf(board));
   const bool isKept = DbBackup();
   platform::changeWorkingFolder(folder);
   if (!isKept) throw MergeRefused(lastFileFault());
 }
 
-/// With the time that it had when it was read: the editor offers whatever is written later.
-void linkTo(const std::string& netlist, int time) {
+/// With the time that it had when it was read: the editor offers whatever is written later. One that
+/// lies beside the board is copied with it, which may give it another time: then `sum` tells.
+void linkTo(const std::string& netlist, int time, int sum) {
   DbAttr link;
   AttrGet(kAttrBoardLink, kDesign, 0, 0, &link);
   link.minorKind = kDesign;
   link.name = netlist.size() > kMaxNameLength ? 0 : NameCreate(netlist.c_str());
   link.value = time;
+  removeAttribute(link);  // or it would keep its `word`
+  link.word = sum;
   AttrPut(&link);
 }
 
@@ -151,6 +158,8 @@ bool merge(const Files& files) {
   const std::string before = platform::fileStamp(files.output);
   loadSuiteFont();  // texts are measured as they are stored
   const int time = UFileTimestamp(files.netlist.c_str());
+  const bool isBeside = folderOf(files.netlist) == folderOf(files.output);
+  const int sum = isBeside ? UFileChecksum(files.netlist.c_str()) : 0;
   load(files.netlist);
   const Netlist netlist = readNetlist();
   load(files.board);
@@ -158,7 +167,7 @@ bool merge(const Files& files) {
     throw MergeRefused(LangStr(texts::file_faults::kReadOnly));
   DbBranchUIDs();
   changeHeader([](dbView& header) { header.flags &= ~kBoardReadOnly; });
-  linkTo(files.netlist, time);
+  linkTo(files.netlist, time, sum);
   flagPartsOfBoard(netlist);
   const std::string merged = platform::privateFolder() + "/merged.zib", former = saved(merged);
   auto [lines, changedPins, newParts, otherFootprints] = mergeNetlist(netlist);

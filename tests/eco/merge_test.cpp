@@ -945,6 +945,7 @@ TEST(Merge, ANetlistThatIsExportedMeanwhileIsStillOffered) {
   DbAttr link;
   ASSERT_TRUE(AttrGet(kAttrBoardLink, kDesign, 0, 0, &link));
   EXPECT_LT(link.value, platform::fileTime("n.ZNL"));
+  EXPECT_NE(link.word, 0) << "it lies beside the board";
 }
 
 TEST(Merge, ChangesNoBoardWithoutAReport) {

@@ -12,6 +12,7 @@
 #include "platform/files.h"
 #include "platform/own_files.h"
 #include "zibdb.h"
+#include "zibdb/attributes.h"
 #include "zibdb/backups.h"
 #include "zibdb/path_buffer.h"
 
@@ -212,8 +213,17 @@ std::string linkedFile(int link) { return NameStr(boardLink(link).name); }
 
 void linkFile(int link, const std::string& path) {
   DbAttr attribute = boardLink(link);
+  removeAttribute(attribute);  // or it would keep its `word`
   attribute.minorKind = kDesign;
   attribute.name = path.size() > kMaxNameLength ? 0 : NameCreate(path.c_str());
   attribute.word = attribute.value = 0;
   AttrPut(&attribute);
+}
+
+void leaveNetlistBehind() {
+  DbAttr link = boardLink(kNetlistLink);
+  if (link.word == 0) return;
+  removeAttribute(link);
+  link.word = 0;
+  AttrPut(&link);
 }

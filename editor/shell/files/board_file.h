@@ -58,6 +58,7 @@ enum BoardLink { kNetlistLink = 0, kSchematicLink = 1, kLastLink = 3 };
 DbAttr boardLink(int link);
 std::string linkedFile(int link);
 void linkFile(int link, const std::string& path);  ///< "" ends the link
+void leaveNetlistBehind();  ///< for a board that is saved elsewhere: what lies there is another one
 
 // ---------------------------------------------------------------- while a file is written
 

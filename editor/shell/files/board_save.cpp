@@ -6,6 +6,7 @@
 #include <span>
 #include <string>
 
+#include "editor/base/paths.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/command_routing.h"
 #include "editor/shell/dispatch/modes.h"
@@ -100,6 +101,7 @@ bool replaceFile(const std::string& path, Write write) {
 int saveWhole(const std::string& name, SaveMode mode, bool oldForm, int checks) {
   const std::string path = platform::nameToWrite(name);
   const bool wasModified = isBoardModified();
+  if (folderOf(path) != folderOf(CurrentBoardName)) leaveNetlistBehind();
   const auto write = [&] {
     if (!writeBoard(path, mode, oldForm)) return false;
     nameBoard(path);

@@ -80,8 +80,18 @@ std::string currentNetlist(const std::string& linked, const char* given) {
     linkFile(kNetlistLink, given);
     return given;
   }
+  // The copy of a project has its own, and the link still names that of the other.
+  const std::string own = folderOf(CurrentBoardName) + linked.substr(folderOf(linked).size());
+  if (boardLink(kNetlistLink).word != 0 && platform::fileExists(own)) return own;
   const std::string path = foundFile(linked);
   return path.empty() && !given ? askForNetlist(linked) : path;
+}
+
+/// Since it was merged. A copy of that may have a new time.
+bool hasChanged(const std::string& netlist) {
+  const DbAttr link = boardLink(kNetlistLink);
+  return !isSameTime(UFileTimestamp(netlist.c_str()), link.value) &&
+         (link.word == 0 || UFileChecksum(netlist.c_str()) != link.word);
 }
 
 }  // namespace
@@ -91,7 +101,7 @@ int RevmarkCheck(const char* given) {
   if (linked.empty()) return 0;
   const std::string netlist = currentNetlist(linked, given);
   if (netlist.empty()) return 0;
-  if (isSameTime(UFileTimestamp(netlist.c_str()), boardLink(kNetlistLink).value)) return 0;
+  if (!hasChanged(netlist)) return 0;
   if (!UAskYesNo(messageText(kOfferUpdate, CurrentBoardName).c_str())) return 0;
   return RunRevmark(netlist.c_str());
 }

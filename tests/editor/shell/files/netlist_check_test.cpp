@@ -12,6 +12,7 @@
 #include "editor/shell/files/board_file.h"
 #include "editor/shell/library/library_manager.h"
 #include "support/editor_run.h"
+#include "zibdb/attributes.h"
 
 namespace fs = std::filesystem;
 namespace script = platform::script;
@@ -28,12 +29,14 @@ void writeNetlist(const std::string& path) {
 }
 
 /// `stamp`: how many seconds the board's idea of the file's time is off.
-void makeLinkedBoard(const std::string& path, int link, const std::string& file, int stamp = 0) {
+void makeLinkedBoard(const std::string& path, int link, const std::string& file, int stamp = 0,
+                     int sum = 0) {
   Board board;
   board.component("U1", {1000, 2000}).pad({100, 0});
   linkFile(link, file);
   DbAttr attribute = boardLink(link);
-  attribute.value = static_cast<int32_t>(kNoon) + stamp;
+  removeAttribute(attribute);
+  attribute.value = static_cast<int32_t>(kNoon) + stamp, attribute.word = sum;
   AttrPut(&attribute);
   ASSERT_EQ(DbSave(path.c_str(), 0), 1);
 }
@@ -82,6 +85,28 @@ TEST(Netlist, ChangedOneIsOfferedAndHandedOver) {
         << said;
     EXPECT_FALSE(fs::exists("BACKUP1.ZIB")) << "the board is as it was";
   }
+}
+
+// The folder of the other project was copied, and either of the two goes on.
+TEST(Netlist, ACopiedProjectHasItsOwnButNotABoardThatIsSavedElsewhere) {
+  for (const char* const folder : {"other", "third"}) fs::create_directory(folder);
+  const std::string own = here("a.znl"), others = here("other/a.znl"), third = here("third/a.znl");
+  const std::string board = here("board.zib"), elsewhere = here("third/board.zib");
+  writeNetlist(others), fs::copy_file(others, own);  // which gives it a new time
+  makeLinkedBoard(board, kNetlistLink, others, 0, UFileChecksum(others.c_str()));
+  startEditor("");
+  const auto offeredWith = [](const std::string& file) {
+    script::begin();
+    script::files({file});
+    return saidByProgramsOf([] { send(cmd::kOpen); });
+  };
+  EXPECT_EQ(offeredWith(board), "");
+  std::ofstream(others) << "changed", std::ofstream(third) << "of another project";
+  EXPECT_EQ(offeredWith(board), "");
+  std::ofstream(own) << "changed, too";
+  EXPECT_NE(offeredWith(board).find(own), std::string::npos);
+  script::files({elsewhere}), send(cmd::kSaveAs);
+  EXPECT_NE(offeredWith(elsewhere).find(others), std::string::npos);
 }
 
 TEST(Netlist, BoardIsNotReplacedByTheNewOneThatTakesItsNets) {
