@@ -10,6 +10,7 @@
 #include "zibdb/copper.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/layer_table.h"
+#include "zibdb/pin.h"
 
 namespace {
 
@@ -89,6 +90,12 @@ BoardIndex::BoardIndex(const Extents* near) {
       widestVia_ = std::max(widestVia_, reachOf(via));
   }
   pinNets_.resize(boardHeader().componentCount + 1);
+  for (const AltView& entry : editEntries(kKindConnection))  // nothing else knows a new via's net
+    if ((entry.flags & (kAltCreated | kAltDeleted)) == kAltCreated)
+      eachEnd(latestConn(entry.id), [&](Pin pin) {
+        if (isFreeVia(latestComp(pin.component)))
+          notePinNet(pin.component, pin.pad, latestConn(entry.id).net);
+      });
   eachCopper({.state = CopperQuery::kEdited,
               .unplaced = true,
               .kinds = kBarriers | drawnCopper(!(drcRulesInForce & kDrcWithoutDetail)),

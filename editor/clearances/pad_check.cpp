@@ -1,5 +1,6 @@
 // A pad against the pads, vias, obstacles and texts near it. Tracks are not measured from here:
 // each connection minds the pads that it passes.
+#include "editor/clearances/board_index.h"
 #include "editor/clearances/clearances.h"
 #include "zibdb.h"
 #include "zibdb/copper.h"
@@ -99,7 +100,9 @@ bool PadCheck::isTooCloseTo(const Figure& other, const Extents& box, int spacing
 
 /// Whether a pad with these flags and a via are of one net and may be as near as they like.
 bool PadCheck::mayHoldVia(int padFlags, int otherNet) const {
-  return net_ != 0 && otherNet == net_ && (!viasOnly_ || (padFlags & kPadViasUnder));
+  const bool isAllowed = padFlags & kPadViasUnder;
+  if (net_ == 0) return isAllowed && otherNet != 0 && hasConnectionOf(otherNet);
+  return otherNet == net_ && (!viasOnly_ || isAllowed);
 }
 
 bool PadCheck::hitsPad(const UrObjEntry& entry, Violation& found) const {
@@ -181,7 +184,7 @@ int CheckCompPads(const Check& check, int component, const DbComp* record, int w
     return CheckPad(check, component, pin, net, record, withConnections) != 0;
   };
   if (record->freeVia & kFreeViaOrTestPoint) {
-    const int net = component <= boardHeader().componentCount ? FrViaGetNetId(component) : 0;
+    const int net = qtreeBuilt ? MzQTreePinNet(component, 1) : FrViaGetNetId(component);
     const bool mayStand = passes(1, -net);
     return passes(1, net) && mayStand;
   }

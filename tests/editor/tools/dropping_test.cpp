@@ -6,6 +6,7 @@
 #include "messages/base.h"
 #include "platform/keys.h"
 #include "support/conflicts.h"
+#include "support/copper.h"
 
 namespace {
 
@@ -141,6 +142,36 @@ TEST_F(Dropping, TheOnlyPinOfANetTakesItsStubAlong) {
     }
     if (otherWindow) command(otherWindow), command(kComponentTool);
   }
+}
+
+/// Through them the heat of a part goes to a plane.
+TEST_F(Dropping, APadHoldsViasOfItsNetWhereItsFootprintAllowsThat) {
+  constexpr Point kPad{3000, 3500}, kOtherPad{5000, 3500};
+  const int part = board.component("Q1", kPad).pad({0, 0}).pad(wayBetween(kPad, kOtherPad));
+  const int lead = board.connect({part, 1}, {u1, 1}, "A");
+  route(lead, {kPad, {2000, 2500}, {2000, 2000}});
+  FrViaSetupDatabase();
+  checkOnline();
+  const auto holdsViaOf = [&](const std::string& net) {
+    const int parts = boardHeader().componentCount;
+    script::dialog("set 57083 " + net + ", " + kOk), command(cmd::kNewFreeVia);
+    click(kPad), command(IDM_LET_GO);
+    return boardHeader().componentCount > parts;
+  };
+  EXPECT_FALSE(holdsViaOf("A"));
+  const int shape = CompGetPtr(part)->footprint;
+  const ScratchSym footprint;
+  SymGet(shape, footprint.get());
+  footprint->pad[1].flags |= kPadViasUnder;
+  SymPut(shape, footprint.get());
+  EXPECT_FALSE(holdsViaOf("B"));
+  const CopperImage before = copperOf(NetFind("A"));
+  ASSERT_FALSE(before.tracks.empty());
+  EXPECT_TRUE(holdsViaOf("A")) << status();
+  EXPECT_TRUE(holdsAll(copperOf(NetFind("A")), before)) << "the pad's track has gone";
+
+  click(kOtherPad), click({5000, 3600});
+  EXPECT_NE(originOf(part), kPad) << status();
 }
 
 /// U2 becomes the first of two that face each other on the track of C.
