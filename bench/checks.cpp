@@ -16,7 +16,6 @@
 #include "editor/edits/ripping.h"
 #include "editor/placer/room/obstacle_tree.h"
 #include "editor/pour/pour.h"
-#include "editor/sheets/statistics/statistics.h"
 #include "editor/shell/files/board_environment.h"
 #include "zibdb.h"
 #include "zibdb/copper.h"

@@ -17,6 +17,7 @@ void PPRowsSetLev();  ///< jobs that are about to be saved name their layer
 bool bindToLayer(DbReport& job);
 void DoPlots(int mode);
 void DrillTapeRun();
+std::string openConnections();  ///< a line on them; pours must have been refilled
 /// A line on each plane that cannot be made, and on each net that its planes' films would part,
 /// though it counts as complete. Pours must have been refilled.
 std::string faultsOfPlanes();

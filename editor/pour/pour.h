@@ -75,6 +75,8 @@ int GeoPinSubnet(int component, int pin);  ///< 0 when the pin is on none
 /// are those on which its tracks end: nothing as long as it has none, and may be joined on any one.
 std::optional<uint32_t> GeoLayersOfPin(int component, int pin);
 bool GeoConnPlaneDone(const DbConn* connection);  ///< its pins are joined otherwise, or it has one
+/// Those with an unrouted piece that no plane, and no pour as it is filled now, makes up for.
+int countOpenConnections();
 void GeoPadSpanInit();
 bool GeoViaTouchesLevs(int padstack, int layer, int otherLayer);  ///< has a pad on either
 bool GeoViaMeetsPad(int padstack, int otherPadstack, int layer);

@@ -8,7 +8,6 @@
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/output/output.h"
 #include "editor/pour/pour.h"
-#include "editor/sheets/statistics/statistics.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/command_routing.h"
 #include "editor/shell/dispatch/modes.h"
@@ -65,11 +64,7 @@ bool refillPours() {
 
 /// What gets no markers, though a board that has it cannot be made.
 std::string remarks() {
-  const int open = countOpenConnections();
-  std::string text;
-  if (open == 1) text = LangStr(kOneOpen);
-  if (open > 1) text = messageText(kManyOpen, open);
-  text += faultsOfPlanes();
+  std::string text = openConnections() + faultsOfPlanes();
   if (!prefs.doRouteSpaceCheck) text += LangStr(kNoRoutingSpacing);
   if (!prefs.doPlaceSpaceCheck || prefs.checkWindowOnly) text += LangStr(kNoPlacementSpacing);
   if (!text.empty()) text.pop_back();

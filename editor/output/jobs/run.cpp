@@ -126,6 +126,15 @@ std::string lineOn(int message, const std::vector<std::string>& names) {
   return names.empty() ? "" : messageText(message, text);
 }
 
+/// A line on planes that no net has. That of a template gets one only when a person chooses it.
+std::string planesWithoutNet() {
+  std::vector<std::string> names;
+  for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
+    if (LevGetPtr(layer)->flags & kLayerPlane && GeoLevPlaneNet(layer) == 0)
+      names.push_back(NameStr(LevGetPtr(layer)->name));
+  return lineOn(kWithoutNet, names);
+}
+
 /// A line on the layers that no job shows.
 std::string forgottenLayers() {
   std::vector<std::string> names;
@@ -188,7 +197,8 @@ void finish() {
   if (!writeOutput(run->files)) return;
   if (run->usesApertures) {
     storeApertures();
-    tellWhatIsWrong(partedNets(run->joints) + forgottenLayers() + olderFilms());
+    tellWhatIsWrong(openConnections() + partedNets(run->joints) + planesWithoutNet() +
+                    forgottenLayers() + olderFilms());
   }
   print();
 }
@@ -209,6 +219,11 @@ bool unlessRefused(const std::function<void()>& work) {
     host::tell(refusal.what());
     return false;
   }
+}
+
+std::string openConnections() {
+  const int open = countOpenConnections();
+  return open == 0 ? "" : open == 1 ? LangStr(kOneOpen) : messageText(kManyOpen, open);
 }
 
 void refillForOutput() {

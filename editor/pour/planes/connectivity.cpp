@@ -316,6 +316,15 @@ bool GeoConnPlaneDone(const DbConn* connection) {
          prefs.connectThruPours == 1 && connection->flags & kConnThroughPlane;
 }
 
+int countOpenConnections() {
+  int open = 0;
+  for (int id = 1; id <= boardHeader().connectionCount; ++id) {
+    const DbConn& connection = *ConnGetPtr(id);
+    open += !isRouted(connection) && !GeoConnPlaneDone(&connection);
+  }
+  return open;
+}
+
 void GeoPadSpanInit() { drillLayer = LevFind("DRL"); }
 
 bool GeoViaTouchesLevs(int padstack, int layer, int otherLayer) {

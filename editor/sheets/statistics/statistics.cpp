@@ -148,15 +148,6 @@ void bringUpToDate() {
 
 }  // namespace
 
-int countOpenConnections() {
-  int open = 0;
-  for (int id = 1; id <= boardHeader().connectionCount; ++id) {
-    const DbConn& connection = *ConnGetPtr(id);
-    open += !isRouted(connection) && !GeoConnPlaneDone(&connection);
-  }
-  return open;
-}
-
 Statistics countBoard() {
   bringUpToDate();
   Statistics statistics;

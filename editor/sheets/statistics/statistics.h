@@ -19,6 +19,3 @@ struct Statistics {
 
 /// Brings connections and pours up to date first.
 Statistics countBoard();
-
-/// Those with an unrouted piece that no plane, and no pour as it is filled now, makes up for.
-int countOpenConnections();

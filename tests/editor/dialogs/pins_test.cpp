@@ -1,6 +1,6 @@
 // Pins that change their nets, with the pin tool and from the nets sheet.
 #include "editor/edits/connection_corners.h"
-#include "editor/sheets/statistics/statistics.h"
+#include "editor/pour/pour.h"
 #include "support/copper.h"
 #include "tests/editor/dialogs/demo_dialogs.h"
 #include "zibdb/exact_distances.h"

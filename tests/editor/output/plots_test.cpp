@@ -166,6 +166,12 @@ class Plots : public testing::Test {
     }
   }
 
+  /// Which the demo board has.
+  static void expectOnlyOpenConnectionsToBeTold() {
+    EXPECT_TRUE(person::lastBox().ends_with("connections are not routed yet.\n"))
+        << person::lastBox();
+  }
+
   int mil = 0;
 };
 
@@ -237,7 +243,7 @@ TEST_F(Plots, APlaneHasReliefsAndKeepsOffForeignHoles) {
       part(at(500, 200), padstack(plane, kShapeRound, 30, 30, 20, kPadstackDirectToPlane));
   part(at(800, 200), padstack(1, kShapeRound, 30, 30, 20));
   join(own, direct, "GND");
-  givePlane(plane, "GND");
+  givePlane(plane, "GND"), givePlane(LevFind("POWER"), "VCC");
   changeJobs([](DbReport& job) {  // hidden pads are still holes to keep off
     job.layer[++job.layerCount] = {kRulePad, 0, kEveryLayer, {}, kColorHidden};
   });
@@ -299,7 +305,7 @@ TEST_F(Plots, APlaneInPiecesIsToldWhenItPartsANetThatCountsAsComplete) {
   frame(40, 40, 960, 960, kObsTrack, plane);
   const int own = part(at(200, 200), pad), other = part(at(800, 200), pad);
   join(own, other, "GND");
-  givePlane(plane, "GND");
+  givePlane(plane, "GND"), givePlane(LevFind("POWER"), "VCC");
   const auto line = [&](std::vector<DbCrn> corners) {
     obstacle(corners, kObsComponentOutline, plane, 10 * mil);
   };
@@ -632,6 +638,8 @@ TEST_F(Plots, SayWhatTheyLeaveOutAndWhatIsOutsideAndKeepNoOldTape) {
   DbLev layer = *LevGetPtr(inner);
   layer.flags = kLayerRouting;
   LevPut(inner, &layer);
+  layer = *LevGetPtr(LevFind("GND")), layer.flags = kLayerPlane;  // which nobody gives to the net
+  LevPut(LevFind("GND"), &layer);
   MirrorComp(CompFind("R1"), 0);  // the first to need paste below
   CompGetPtr(CompFind("U1"))->flags |= kCompNotPlaced;
   const auto moveTo = [&](const char* part, Point place) {
@@ -645,9 +653,10 @@ TEST_F(Plots, SayWhatTheyLeaveOutAndWhatIsOutsideAndKeepNoOldTape) {
   send(cmd::kRunPostProcess);
 
   ASSERT_EQ(script::boxes().size(), 1u);
-  EXPECT_NE(script::boxes()[0].text.find("shows POWER, SPBOT, SSBOT."), std::string::npos);
-  EXPECT_NE(script::boxes()[0].text.find("tape: U1."), std::string::npos);
-  EXPECT_NE(script::boxes()[0].text.find("drilled: J3, R9."), std::string::npos);
+  for (const char* const line :
+       {"connections are not routed yet.", "no pin joins: GND.", "shows GND, POWER, SPBOT, SSBOT.",
+        "tape: U1.", "drilled: J3, R9."})
+    EXPECT_NE(script::boxes()[0].text.find(line), std::string::npos) << script::boxes()[0].text;
   EXPECT_TRUE(fs::exists("b-PTH.DRL"));
   EXPECT_FALSE(fs::exists("b-NPTH.DRL"));
 }
@@ -680,7 +689,7 @@ TEST_F(Plots, ShowEachLayerWhateverItsName) {
   const OutputJob drawing{.title = "", .file = "b.dxf", .device = OutputJob::kDxf};
   DxfInit(&drawing), PPRenderLayer(&drawing), PPCloseOutput();
 
-  ASSERT_TRUE(script::boxes().empty()) << script::boxes()[0].text;
+  expectOnlyOpenConnectionsToBeTold();
   for (const char* film : {"b-__.GBR", "b-__-2.GBR", "b-OUTLINE.GBR", "b-Outline-2.GBR"})
     EXPECT_TRUE(fs::exists(film)) << film;
   for (const char* layer : {"\n8\n__\n", "\n8\n__-2\n"})
@@ -827,9 +836,8 @@ TEST_F(Plots, TheDefaultJobsKeepToTheirLayersUnlessSomebodyHasChangedThem) {
   const auto plot = [] {
     for (const auto& file : fs::directory_iterator("."))
       if (file.path().extension() == ".GBR") fs::remove(file);
-    const size_t boxes = script::boxes().size();
     send(cmd::kRunPostProcess);
-    EXPECT_EQ(script::boxes().size(), boxes) << person::lastBox();
+    expectOnlyOpenConnectionsToBeTold();
     std::set<std::string> films;
     for (const auto& file : fs::directory_iterator("."))
       if (file.path().extension() == ".GBR") films.insert(file.path().stem().string().substr(2));

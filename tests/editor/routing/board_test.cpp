@@ -1,6 +1,6 @@
 // Via stitching, the commands for layers, and jumpers: all from the menu.
 #include "../sheets/sheet_session.h"
-#include "editor/sheets/statistics/statistics.h"
+#include "editor/pour/pour.h"
 #include "platform/files.h"
 #include "support/copper.h"
 #include "zibdb/corners.h"
