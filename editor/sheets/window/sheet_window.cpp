@@ -68,6 +68,7 @@ void paint(WindowId window) {
 /// A minimised window hears of no edit: its rows are made anew when it comes back.
 void onSize(EditGrid& grid) {
   if (!isMinimised(grid.window)) {
+    LibManMakeWay(grid.window);
     measure(grid);
     invalidate(grid.window);
   } else if (grid.built) {
@@ -89,6 +90,7 @@ void onActivate(WindowId window, bool gains) {
   if (!gains) return void(EditCommand(IDM_DEACTIVATE));
   UEndCommand();
   if (!isWindow(window)) return;
+  LibManMakeWay(window);
   takeLayerOfBoard(*WinBlockOf(window));
   if (builtGrid()) UMenuRefresh();
 }

@@ -136,11 +136,8 @@ void openDensity(int command) {
 }
 
 void openDesign() {
-  void* const child = activeWindow();
-  if (LibManIsOpen() && child != windowOfKind(kDesignWindow)) {
-    platform::sendMessage(child, platform::WM_CLOSE);
-    if (child && activeWindow() == child) return;
-  }
+  if (LibManUsesOwnDb() && activeWindow() != windowOfKind(kDesignWindow))
+    return void(platform::sendMessage(LibManWindow(), platform::WM_CLOSE));  // and comes back
   if (Ui) Ui->toolFlags = 0;
   openWindow(kDesignWindow);
 }

@@ -8,6 +8,7 @@
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
+#include "editor/shell/library/library_manager.h"
 #include "messages/shell.h"
 #include "platform/files.h"
 #include "zibdb.h"
@@ -50,7 +51,7 @@ void closeBoard() {
 void close() {
   if (Ui && Ui->kind == kDensityWindow)
     platform::sendMessage(activeWindow(), platform::WM_CLOSE);
-  else if (Ui && Ui->kind == kLibraryWindow)
+  else if (LibManUsesOwnDb())
     sendToFrame(kLibraryWindow);
   else
     closeBoard();

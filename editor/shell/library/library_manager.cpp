@@ -232,7 +232,8 @@ int LibManUsesOwnDb() { return manager && manager->usesOwn; }
 
 int LibManClose() {
   if (!manager) return 1;
-  if (!offerToSave()) return 0;
+  const bool wasOnFootprint = manager->usesOwn;
+  if (!offerToSave()) return useDatabase(wasOnFootprint), 0;
   dropCopy();
   const bool viewIsGoing = manager->viewIsGoing;
   useDatabase(false);
@@ -290,6 +291,14 @@ int LibManChildHook(void* window, int message, intptr_t wParam, intptr_t) {
     default:
       return 0;
   }
+}
+
+void LibManMakeWay(void* sheet) {
+  if (!LibManUsesOwnDb() || platform::isMinimised(sheet) || activeWindow() != sheet ||
+      !isForBoardsOnly(WinBlockOf(sheet)->record.kind))
+    return;
+  platform::minimiseWindow(windowOfKind(kLibraryWindow));
+  follow(false);
 }
 
 int LibManDenyRequest() {

@@ -15,6 +15,8 @@ void LibManMoveBeside(void* window);  ///< a new window of the frame, which it w
 int LibManFrameFilter(void* window, int message, intptr_t wParam, intptr_t lParam);
 /// The same for the graphic windows.
 int LibManChildHook(void* window, int message, intptr_t wParam, intptr_t lParam);
+/// For a sheet that only boards have, once it is in front: as the design does.
+void LibManMakeWay(void* sheet);
 int LibManDenyRequest();  ///< 1 when another program's request cannot be met now; it says so
 
 int LibManIsOpen();

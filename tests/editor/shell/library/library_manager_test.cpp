@@ -578,6 +578,46 @@ TEST_F(LibraryManager, ViewDesignLeavesTheDesignInFront) {
   EXPECT_TRUE(LibManIsOpen());
 }
 
+TEST_F(LibraryManager, ItIsClosedAndNotTheBoardBehindTheSheetsOfAFootprint) {
+  for (const int way : {+cmd::kClose, +kDesignWindow}) {
+    open();
+    choose("DIP8");
+    editFootprint();
+    command(kPadstackSheet);
+    script::answer(platform::Answer::Ok);  // to close
+    script::answer(platform::Answer::No);  // to save
+    command(way);
+    EXPECT_FALSE(LibManIsOpen());
+    EXPECT_TRUE(CompFind("U1"));
+    EXPECT_EQ(WinBlockOf(activeWindow())->record.kind, kDesignWindow);
+  }
+}
+
+TEST_F(LibraryManager, MakesWayForSheetsThatOnlyBoardsHave) {
+  for (const int sheet : {+kNetSheet, +kTextSheet}) command(sheet);
+  open();
+  choose("DIP8");
+  const auto databaseBehind = [](int sheet) {
+    platform::activateChildFrame(windowOfKind(sheet)), script::settle();
+    return GetActiveDatabase();
+  };
+  const int ofFootprint = GetActiveDatabase();
+  EXPECT_EQ(databaseBehind(kTextSheet), ofFootprint);
+  EXPECT_EQ(databaseBehind(kNetSheet), BoardDb);
+  EXPECT_TRUE(platform::isMinimised(windowOfKind(kLibraryWindow)));
+  EXPECT_EQ(databaseBehind(kTextSheet), BoardDb);
+  open(), script::settle();
+  EXPECT_EQ(databaseBehind(kTextSheet), ofFootprint);
+
+  editFootprint();
+  databaseBehind(kNetSheet);
+  platform::restoreWindow(windowOfKind(kLibraryWindow));
+  platform::activateChildFrame(windowOfKind(kLibraryWindow));
+  command(cmd::kSave);
+  EXPECT_TRUE(contentOf("board.zib") == saved_);
+  EXPECT_EQ(textsIn("parts.llb"), 1);
+}
+
 // The design takes the whole frame, and the library window its place.
 TEST_F(LibraryManager, BesideTheSchematicItStillShowsTheFootprint) {
   UWindowCreate(kDesignWindow, 0, 0), script::settle();
