@@ -26,14 +26,14 @@ struct PinName {
 struct Part {
   int id = 0;
   int32_t uid = 0, uidInNetlist = 0;  ///< the latter as the board has noted it
-  bool isKnown = false;               ///< a netlist of this project has had it
+  bool isKnown = false;               ///< its id is from a netlist of this project
   std::string partType, value;
   int footprint = 0;  ///< the original of its own copy
   std::string footprintName;
   int pads = 0, nets = 0;
   std::set<std::string> alternates;  ///< footprints that the schematic allows, too
   int package = 0;
-  bool isMadeOnBoard = false;         ///< no netlist has had it yet
+  bool isMadeOnBoard = false;         ///< it stays when the netlist lacks it
   std::map<int, std::string> fields;  ///< from the schematic, by number
 };
 

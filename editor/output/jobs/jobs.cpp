@@ -149,7 +149,7 @@ void followLayer(int id) {
   }
 }
 
-/// A person's own job goes with its layer, too: its film would be empty.
+/// A person's own job goes with the last layer that it shows: its film would be empty.
 void deleteJobsWithoutLayer() {
   const NoChange onlyOutput;
   for (int id = boardHeader().reportCount; id > 0; --id) {
@@ -184,7 +184,7 @@ void setLayerShown(DbReport& job, int layer, bool shown) {
   if (showsLayer(job, layer) == shown) return;
   setRule(job, layerRule(layer, shown ? colorOfLayer(layer) : kColorHidden));
   const DbColor* const first = firstLayerRow(job);
-  job.color = first ? LevGetPtr(first->layer)->name : 0;  // with that layer it goes
+  job.color = first ? LevGetPtr(first->layer)->name : 0;  // tells that it had one when that is gone
 }
 
 bool showsOutline(const DbReport& job) {

@@ -2,6 +2,7 @@
 #include "editor/edits/edit_entries.h"
 #include "platform/keys.h"
 #include "tests/editor/tools/at_work.h"
+#include "zibdb/drawn_copper.h"
 #include "zibdb/last_edit.h"
 
 namespace {
@@ -106,6 +107,23 @@ TEST_F(PickingMore, KeepsWhatWasPickedBeforeASave) {
   carry(kPairs[0].other, {0, 700}), storeWhatRests();
   key(platform::VK_RIGHT), click(kThird, script::kCtrl);
   EXPECT_EQ(pickedRecords(), 3);
+}
+
+// A part's texts lie in its own frame.
+TEST_F(PickingMore, TakesTheNamesOfTurnedPartsWhereThePointerGoes) {
+  constexpr Point kWay{0, 700};
+  const int first = header().textCount + 1, second = first + 1;
+  for (const int part : {u1, u2})
+    CompGetPtr(part)->rotation = kQuarterTurn, write("NAME", {400, 400}, -part);
+  const auto places = [&](Point way) {
+    const DbText one = placedText(first, u1), other = placedText(second, u2);
+    return Places{moved({one.x, one.y}, way), moved({other.x, other.y}, way)};
+  };
+  const Places wanted = places(kWay);
+  start(kTextTool);
+  click(places({})[0]), click(places({})[1], script::kCtrl);
+  carry(places({})[1], kWay), command(IDM_LET_GO);
+  EXPECT_EQ(places({}), wanted);
 }
 
 TEST_F(PickingMore, IsNotForWhatIsNewNorBesideEverything) {
