@@ -391,6 +391,17 @@ TEST_F(ChangedCopy, LeavesPartsAsOnlyOneHasChangedThem) {
   }
 }
 
+TEST_F(ChangedCopy, BringsNoValueThatWasTakenBackAfterASave) {
+  const auto setValue = [](const char* value) {
+    changePart("U1", [=](DbComp& part) { part.value = NameCreate(value); });
+  };
+  openBoard(kBoard), setValue("47k");
+  ASSERT_EQ(DbSave(kBoard, 0), 1);
+  makeCopy([&] { setValue("22k"); });
+  openBoard(kCopy), setValue("47k"), merge();
+  EXPECT_STREQ(NameStr(CompGetPtr(kU1)->value), "47k");
+}
+
 static Point placeFromU1(const char* name) {
   const DbComp &part = *CompGetPtr(CompFind(name)), &u1 = *CompGetPtr(CompFind("U1"));
   return wayBetween({u1.x, u1.y}, {part.x, part.y});
