@@ -300,6 +300,19 @@ void changePart(const char* name, Change change) {
   CompPut(CompFind(name), &part);
 }
 
+/// Its footprint, under that name.
+template <class Change>
+void changeFootprint(const char* part, const char* name, Change change) {
+  const ScratchSym footprint;
+  SymGet(CompGetPtr(CompFind(part))->footprint, footprint.get());
+  footprint->name = NameCreate(name), footprint->uid = 0, footprint->original = 0;
+  change(*footprint);
+  const int known = SymFind(name), id = known != 0 ? known : SymCreate();
+  SymPut(id, footprint.get());
+  changePart(part, [&](DbComp& record) { record.footprint = int16_t(id); });
+  completeParts();
+}
+
 std::string placeAndValueOf(const char* name) {
   const DbComp& part = *CompGetPtr(CompFind(name));
   const Point pad = wayBetween({header().datumX, header().datumY}, PlacedPad(part, 3).at);
@@ -1164,18 +1177,14 @@ TEST_F(ChangedCopy, MayHaveAConnectionWithoutCorners) {
 
 /// X1 has three pads, and two are in VCC. One gives it another footprint, the other a value.
 TEST_F(ChangedCopy, KnowsAPartThatOneHasGivenMorePadsOrFewer) {
-  const auto givePads = [](int pads) {
-    const ScratchSym footprint;
-    SymGet(CompGetPtr(kX1)->footprint, footprint.get());
-    footprint->name = NameCreate("OTHER"), footprint->uid = 0, footprint->original = 0;
-    footprint->pad[4] = footprint->pad[1], footprint->pad[4].y = 60000;
-    footprint->padCount = int16_t(pads);
-    const int other = SymCreate();
-    SymPut(other, footprint.get());
-    changePart("X1", [&](DbComp& part) { part.footprint = int16_t(other); });
-    completeParts();
+  const auto givePads = [](int pads, const char* name = "OTHER") {
+    changeFootprint("X1", name, [&](DbSym& footprint) {
+      footprint.pad[4] = footprint.pad[1], footprint.pad[4].y = 60000;
+      footprint.padCount = int16_t(pads);
+    });
   };
   const auto more = [&] { givePads(4); };
+  const auto moreOfSameName = [&] { givePads(4, "X1"); };
   const auto moreInNets = [&] { givePads(4), join("SDA", {kX1, 4}, {kU2, 3}); };
   const auto fewer = [&] { unroute("VCC"), givePads(1); };
   const auto value = [] { changePart("X1", [](DbComp& part) { part.value = NameCreate("1k"); }); };
@@ -1186,6 +1195,8 @@ TEST_F(ChangedCopy, KnowsAPartThatOneHasGivenMorePadsOrFewer) {
   } cases[] = {
       {"more here", value, more, 4},
       {"more there", more, value, 4},
+      {"more here, under the same name", value, moreOfSameName, 4},
+      {"more there, under the same name", moreOfSameName, value, 4},
       {"more there, in a net", moreInNets, value, 4},
       {"more here, in a net", value, moreInNets, 4},
       {"fewer there than are in nets here", fewer, value, 3, 1},
@@ -1218,15 +1229,10 @@ TEST_F(ChangedCopy, LeadsNoTrackThroughPadsThatOnlyTheBoardHasGivenAPart) {
     route({kX1, 2}, {{230000, 200000}, {230000, 220000}}, {kX1, 3}, "VCC");
   });
   openBoard(kBoard);
-  const ScratchSym footprint;
-  SymGet(CompGetPtr(kX1)->footprint, footprint.get());
-  footprint->name = NameCreate("OTHER"), footprint->uid = 0, footprint->original = 0;
-  footprint->pad[4] = footprint->pad[1], footprint->padCount = 4;
-  footprint->pad[4].x = 20000, footprint->pad[4].y = 30000;
-  const int other = SymCreate();
-  SymPut(other, footprint.get());
-  changePart("X1", [&](DbComp& part) { part.footprint = int16_t(other); });
-  completeParts();
+  changeFootprint("X1", "OTHER", [](DbSym& footprint) {
+    footprint.pad[4] = footprint.pad[1], footprint.padCount = 4;
+    footprint.pad[4].x = 20000, footprint.pad[4].y = 30000;
+  });
   const std::string report = merge();
   EXPECT_EQ(placeFromU1("X1"), (Point{110000, 80000}));
   EXPECT_NE(unroutedPieces(NetFind("VCC")), 0) << report;
