@@ -1269,19 +1269,21 @@ TEST_F(ChangedCopy, TakesALayerIntoUseWhereItHasNewCopper) {
     const char* what;
     std::function<void()> before, inCopy;
     int type;
+    std::function<void()> onBoard = [] { unroute("GND"), route(kU1Gnd, {}, kU2Gnd, "GND"); };
   } cases[] = {
       {"a track", nothing, trackBelow, kLayerRouting},
+      {"a track of a net that is unrouted here", nothing, trackBelow, kLayerRouting, openGnd},
       {"a pour", nothing, [] { changePour([](DbObs& pour) { pour.layer = 2; }); }, kLayerRouting},
       {"a plane", nothing, [] { givePlane("GND"); }, kLayerPlane},
       {"a track that was there before", trackBelow, nothing, kLayerUnused},
   };
-  for (const auto& [what, before, inCopy, type] : cases) {
+  for (const auto& [what, before, inCopy, type, onBoard] : cases) {
     SCOPED_TRACE(what);
     SetUp();
     openBoard(kBoard), LevGetPtr(2)->flags = kLayerRouting, before();
     ASSERT_EQ(DbSave(kBoard, 0), 1);
     makeCopy(inCopy);
-    openBoard(kBoard), unroute("GND"), route(kU1Gnd, {}, kU2Gnd, "GND");
+    openBoard(kBoard), onBoard();
     LevGetPtr(2)->flags = kLayerUnused;
     const std::string report = merge();
     EXPECT_EQ(LevGetPtr(2)->flags, type) << report;
