@@ -483,13 +483,14 @@ TEST_F(ChangedCopy, LeavesANewPartWhereSomebodyHasPlacedIt) {
   }
 }
 
-/// X1 is deleted here, with which U2.2 was joined. A netlist has taken U1.3 off GND.
+/// X1 is deleted here, with which U2.2 was joined. A netlist has taken U1.3 off VCC, which goes on.
 TEST_F(ChangedCopy, BringsADeletedPartBackWithItsNets) {
   openBoard(kBoard);
-  join("SDA", {kX1, 1}, {kU2, 2}), join("GND", {kU1, 1}, {kU1, 3});
+  join("SDA", {kX1, 1}, {kU2, 2});
+  join("VCC", {kU1, 2}, {kU1, 3}), join("VCC", {kU1, 2}, {kU2, 3});
   ASSERT_EQ(DbSave(kBoard, 0), 1);
   std::set<std::string> pins = pinsInNets();
-  pins.erase("U1.3 GND");
+  pins.erase("U1.3 VCC");
   makeCopy([] { changePart("U1", [](DbComp& part) { part.value = NameCreate("1k"); }); });
   openBoard(kBoard);
   deleteRecords(kKindConnection, {2, 3, 4}), deleteRecords(kKindComponent, {kX1});
@@ -1123,17 +1124,19 @@ static void drawLineOfX1() {
   ObsPut(line, drawn.get());
 }
 
-/// Its drawings are not alike from both sides.
-TEST_F(ChangedCopy, LeavesAPartBelowTheBoardAsItIsDrawn) {
-  openBoard(kBoard);
-  drawLineOfX1();
+static void labelX1() {
   const int label = TextCreate();
   DbText text;
   DbDefault(kKindText, &text, label);
   text.type = kTextFree, text.owner = -kX1, text.layer = 1, text.x = 15000, text.height = 3000;
   std::strcpy(text.text, "+");
   TextPut(label, &text);
-  MirrorComp(kX1, 0);
+}
+
+/// Its drawings are not alike from both sides.
+TEST_F(ChangedCopy, LeavesAPartBelowTheBoardAsItIsDrawn) {
+  openBoard(kBoard);
+  drawLineOfX1(), labelX1(), MirrorComp(kX1, 0);
   ASSERT_EQ(DbSave(kBoard, 0), 1);
   makeCopy([] {});
   openBoard(kBoard);
@@ -1144,22 +1147,29 @@ TEST_F(ChangedCopy, LeavesAPartBelowTheBoardAsItIsDrawn) {
   }
 }
 
-/// X1 gets a line of its own here, and was turned over there.
+/// X1 gets a line and a text of its own here, and was turned over there.
 TEST_F(ChangedCopy, TurnsOverWhatOnlyTheBoardHasDrawn) {
   const auto lineOfX1 = [] { return placeOf(ObsGetPtr(ObsCompFirst(kX1))->corner[1]); };
+  const auto textOfX1 = [] {
+    DbText text;
+    TextGet(TextCompFirst(kX1), &text);
+    return std::tuple(text.x, text.layer, text.flags & kTextMirrored);
+  };
   const ScratchSym footprint;
   openBoard(kBoard);
   for (const int id : {SymFind("X1"), int{CompGetPtr(kX1)->footprint}})
     SymGet(id, footprint.get()), footprint->pad[2].x = 3000, SymPut(id, footprint.get());
   ASSERT_EQ(DbSave(kBoard, 0), 1);
-  openBoard(kBoard), drawLineOfX1(), MirrorComp(kX1, 0);
+  openBoard(kBoard), drawLineOfX1(), labelX1(), MirrorComp(kX1, 0);
   const Point turned = lineOfX1();
+  const auto turnedText = textOfX1();
   makeCopy([] { MirrorComp(kX1, 0); });
-  openBoard(kBoard), drawLineOfX1();
+  openBoard(kBoard), drawLineOfX1(), labelX1();
   ASSERT_NE(lineOfX1(), turned);
   merge();
   EXPECT_TRUE(CompGetPtr(kX1)->flags & kCompBottom);
   EXPECT_EQ(lineOfX1(), turned);
+  EXPECT_EQ(textOfX1(), turnedText);
   SymGet(CompGetPtr(kX1)->footprint, footprint.get());
   EXPECT_EQ(footprint->pad[2].x, -3000);
 }
