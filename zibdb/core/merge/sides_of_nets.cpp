@@ -1,6 +1,7 @@
 #include "zibdb/core/merge/sides_of_nets.h"
 
 #include "zibdb/core/database/open_database.h"
+#include "zibdb/core/merge/places.h"
 #include "zibdb/corners.h"
 #include "zibdb/scratch.h"
 
@@ -19,6 +20,17 @@ void dropLoneVias(DbConn& route) {
     if (before == 0 && corner.layer == 0) corner.via = 0;
     before = corner.layer;
   }
+}
+
+/// Whether tracks that end where the pad was have lost it: one of another shape may still be there.
+bool hasLeft(const PlacedPad& now, const PlacedPad& there) {
+  if (now.padstack == there.padstack) return !isSamePlace(now.at, there.at);
+  for (int layer = 1; layer <= boardHeader().layerCount; ++layer) {
+    if (!carriesTracks(layer) || !there.figure(layer)) continue;
+    const std::optional<Figure> copper = now.figure(layer);
+    if (!copper || gap(Figure::disc(there.at), *copper) != 0) return true;
+  }
+  return false;
 }
 
 }  // namespace
@@ -63,10 +75,15 @@ void SidesOfNets::readPins() {
     const PlacedPad *const before = origins.formerPlace(pin), *inFile = origins.placeInFile(pin);
     const int net = origins.netNow(pin), formerNet = origins.netBefore(pin);
     const bool hasMoved = before && origins.hasMoved(pin);
-    if (inFile && net != 0) nets[net].sides[kFile].addLeaver(pin, *inFile);
+    const PlacedPad now(*CompGetPtr(pin.component), pin.pad);
+    if (inFile && net != 0) {
+      nets[net].keepsPins |= !isSamePlace(now.at, inFile->at);
+      if (hasLeft(now, *inFile)) nets[net].sides[kFile].addLeaver(pin, *inFile);
+    }
     if (isFreeVia(pin.component) || (net == formerNet && !hasMoved)) return;
     if (net != 0) nets[net].hasComers = true;
-    if (formerNet != 0 && before) nets[formerNet].sides[kBoard].addLeaver(pin, *before);
+    if (formerNet != 0 && before && (net != formerNet || hasLeft(now, *before)))
+      nets[formerNet].sides[kBoard].addLeaver(pin, *before);
   });
   for (auto& [id, net] : nets) net.isLeft = net.sides[kBoard].hasLeavers && !withPins.contains(id);
 }

@@ -710,6 +710,17 @@ void move(Part id, int distance) {
   changeHeader([](dbView& header) { header.flags |= kPendingConnections; });
   DbRepair();  // links follow
 }
+void gndToMovedU2() { unroute("GND"), move(kU2, 20000), route(kU1Gnd, {}, kU2Gnd, "GND"); }
+/// With other centres, but they cover the former ones.
+void enlargePadsOfU2() {
+  definePadstack(3, 1200);
+  DbThru large = *ThruGetPtr(3);
+  large.name = NameCreate("LARGE"), ThruPut(3, &large);
+  changeFootprint("U2", "OTHER", [](DbSym& footprint) {
+    for (int pad = 1; pad <= footprint.padCount; ++pad)
+      footprint.pad[pad].x += 900, footprint.pad[pad].padstack = 3;
+  });
+}
 void makeMetric() { convertToUnit({1.0 / 25400, 1, true}); }
 
 int addPart(Point at) {
@@ -744,8 +755,14 @@ TEST_F(ChangedCopy, BringsItsTracksAndCostsNone) {
       {"unrouted for another net", nothing, nothing, [] { openGnd(), sdaThrough(); }, "GND"},
       {"one of two joins rerouted, and one made", [] { join("GND", kU2Gnd, kX1Gnd); }, nothing,
        [] { gndBelow(), gndToX1(); }, ""},
-      {"a part moved with its track", nothing, nothing,
-       [] { unroute("GND"), move(kU2, 20000), route(kU1Gnd, {}, kU2Gnd, "GND"); }, ""},
+      {"a part moved with its track", nothing, nothing, gndToMovedU2, ""},
+      {"a part moved there, and given larger pads here", nothing, gndToMovedU2, enlargePadsOfU2, "",
+       "", false},
+      {"a part moved here, and given larger pads there", nothing, enlargePadsOfU2, gndToMovedU2, "",
+       "", false},
+      {"routed there to a part that was tried elsewhere here", openGnd,
+       [] { unroute("GND"), route(kU1Gnd, {}, kU2Gnd, "GND"); },
+       [] { move(kU2, 20000), DbSave("saved.ZIB", 0), move(kU2, -20000); }, "", "", false},
       {"a part moved there without its track, which was rerouted here", nothing,
        [] { move(kU2, 20000), openGnd(); }, gndBelow, "GND", "has lost the tracks at pins", false},
       {"each has made one join", [] { openGnd(), join("GND", kU2Gnd, kX1Gnd); },
