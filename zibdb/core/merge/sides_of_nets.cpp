@@ -69,7 +69,7 @@ SidesOfNets::SidesOfNets(Merging& merge) : merge_(merge) {
 
 void SidesOfNets::readPins() {
   const Origins& origins = merge_.origins;
-  std::set<int> withPins;
+  std::set<int> withPins, withPartsBack, withOthers;
   origins.eachPinInNets([&](Pin pin, int) {
     if (!isFreeVia(pin.component)) withPins.insert(origins.netNow(pin));
     const PlacedPad *const before = origins.formerPlace(pin), *inFile = origins.placeInFile(pin);
@@ -81,11 +81,26 @@ void SidesOfNets::readPins() {
       if (hasLeft(now, *inFile)) nets[net].sides[kFile].addLeaver(pin, *inFile);
     }
     if (isFreeVia(pin.component) || (net == formerNet && !hasMoved)) return;
-    if (net != 0) nets[net].hasComers = true;
+    if (net != 0) {
+      nets[net].hasComers = true;
+      if (isBack(pin.component))
+        withPartsBack.insert(net);
+      else if (!before || hasMoved || formerNet != 0)
+        withOthers.insert(net);
+    }
     if (formerNet != 0 && before && (net != formerNet || hasLeft(now, *before)))
       nets[formerNet].sides[kBoard].addLeaver(pin, *before);
   });
-  for (auto& [id, net] : nets) net.isLeft = net.sides[kBoard].hasLeavers && !withPins.contains(id);
+  for (auto& [id, net] : nets) {
+    net.isLeft = net.sides[kBoard].hasLeavers && !withPins.contains(id);
+    net.needsRoom = net.hasComers && (!withPartsBack.contains(id) || withOthers.contains(id));
+  }
+}
+
+/// Whether the board has deleted the part, and the file still has it.
+bool SidesOfNets::isBack(int part) const {
+  return areOfCopy() && merge_.origins.isNewPart(part) &&
+         merge_.deletions.hasHad(kBoard, CompGetPtr(part)->uid);
 }
 
 bool SidesOfNets::hasDeleted(Side side, int via) const {

@@ -763,6 +763,8 @@ TEST_F(ChangedCopy, BringsItsTracksAndCostsNone) {
       {"routed there to a part that was tried elsewhere here", openGnd,
        [] { unroute("GND"), route(kU1Gnd, {}, kU2Gnd, "GND"); },
        [] { move(kU2, 20000), DbSave("saved.ZIB", 0), move(kU2, -20000); }, "", "", false},
+      {"a track led through the room of a part that was deleted here", vccAcross, nothing,
+       [] { unroute("VCC"), deleteRecords(kKindComponent, {kX1}), gndBelow(); }, "", "", false, 3},
       {"a part moved there without its track, which was rerouted here", nothing,
        [] { move(kU2, 20000), openGnd(); }, gndBelow, "GND", "has lost the tracks at pins", false},
       {"each has made one join", [] { openGnd(), join("GND", kU2Gnd, kX1Gnd); },
