@@ -53,18 +53,16 @@ void settleEnds() {
   }
 }
 
-/// Of a route that ends on pads, but beside their centres, since they have other shapes now.
-void saveStubs(DbConn& route) {
-  const ScratchConn stub;
+/// Pads that have got another shape may have their centres beside the ends of tracks.
+void leadToCentres(DbConn& route) {
+  if (route.cornerCount < 2) return;
   for (int end = 0; end < 2; ++end, ConnReverse(&route)) {
-    const Pin pin = fromPin(route);
-    if (pin.component == 0 || route.corner[0].layer == 0) continue;
-    const Point centre = PlacedPad(*CompGetPtr(pin.component), pin.pad).at;
-    if (centre == placeOf(route.corner[0])) continue;
-    ConnCpy(stub.get(), &route);
-    stub->cornerCount = 2, stub->corner[1] = stub->corner[0];
-    moveTo(stub->corner[0], centre), setToPin(*stub, {});
-    saveConnCopy(stub.get());
+    const DbCrn former = route.corner[0];
+    if (route.fromComp == 0 || former.layer == 0) continue;
+    const Point centre = PlacedPad(*CompGetPtr(route.fromComp), route.fromPin).at;
+    if (centre == placeOf(former) || route.cornerCount >= kMostCornersByInsertion) continue;
+    ConnCrnAdd(&route, 0, 1), route.corner[1] = former;
+    moveTo(route.corner[0], centre), route.corner[0].via = 0;
   }
 }
 
@@ -249,7 +247,7 @@ void CopperMerge::setAside(int net, const CopperChoice::Net& chosen) {
       route->flags &= ~kConnThroughPlane;
       for (const int i : padsOfOther[sides_.sideOf(id)].partsOf(*route).vias)
         route->corner[i].via = 0;
-      saveStubs(*route);
+      leadToCentres(*route);
       const bool hasEnds = route->fromComp != 0 && route->toComp != 0;
       if (hasEnds || hasTrack(*route) || hasVia(*route)) saveConnCopy(route.get());
     }
