@@ -83,7 +83,7 @@ constexpr PartField kPartFields[] = {
     {kFootprint,
      [](const DbComp& part) {
        const DbSym* const original = originalOf(part);
-       return original ? printOfName(original->name) : 0;
+       return original ? Print(printOfName(original->name), padCountOf(part)) : 0;
      },
      [](const DbComp& from, DbComp& to) {  // a part gets its own back once it is in its place
        if (isFreeVia(from)) to.footprint = from.footprint;

@@ -47,14 +47,15 @@ void noteAnew(SinceWhen sinceWhen) {
     const bool isNoted = before != history.noted.end() && before->key() == now.key();
     if (now.save == 0) now.save = sinceWhen(now, isNoted ? &*before : nullptr);
   }
-  // Whoever has come to another state gets another number.
-  const int32_t save = numberOf(state);
+  // Whoever has come to another state gets another number, also where it was like that before.
+  int32_t save = numberOf(state);
+  while (history.knows(save)) save = int32_t(uint32_t(save) + 2);
   bool isNew = false;
   for (Noted& now : state)
     if (now.save == 0) now.save = save, isNew = true;
   history.noted = std::move(state);
   history.isConverted = false;
-  if (isNew && !history.knows(save)) history.saves.push_back(save);
+  if (isNew) history.saves.push_back(save);
 }
 
 /// Where two boards write the same in one way. What else has changed in a merge is as in the file,

@@ -117,7 +117,7 @@ CopperChoice::CopperChoice(const SidesOfNets& sides, const CopperClaim& ofFile,
     if (sides.isAllNew()) break;
     for (const auto& [id, net] : nets) {
       const NetSides& of = sides.nets.at(id);
-      if (net.side == kBoard ? of.hasComers : of.isPartial && !mustCome_.contains(id))
+      if (net.side == kBoard ? of.needsRoom : of.isPartial && !mustCome_.contains(id))
         if (isMoreOpenThan(otherThan(net.side), id))
           (net.side == kBoard ? mustCome_ : mustStay_).insert(id);
     }
@@ -142,7 +142,7 @@ void CopperChoice::giveWay() {
   std::set<int> coming = mustCome_, mayCome, staying, mayStay;
   for (const auto& [id, net] : nets) {
     const NetSides& sides = sides_.nets.at(id);
-    if (net.side == kFile && (sides.hasComers || sides.isLeft)) coming.insert(id);
+    if (net.side == kFile && (sides.needsRoom || sides.isLeft)) coming.insert(id);
     if (sides.sides[kFile].hasTracks && !mustStay_.contains(id)) mayCome.insert(id);
   }
   takeOver(kFile, coming, mayCome);

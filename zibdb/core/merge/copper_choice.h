@@ -1,6 +1,6 @@
 // Which side's copper each net has after a merge: all of it from the side that has changed it. If
 // both have, the board's stays. Where a pin has moved or joined the net, the file's comes, unless
-// the board has changed it, too.
+// the board has changed it, too. A net that comes back with a deleted part takes what room is left.
 //
 // Only copper that the other side lacks can be in the way of anything. First the board's gives way
 // to what must come: that net takes the file's copper, too. Then the file's gives way to what

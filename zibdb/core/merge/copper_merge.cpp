@@ -53,6 +53,23 @@ void settleEnds() {
   }
 }
 
+/// Pads that have got another shape may have their centres beside the ends of tracks. What is added
+/// lies in the pad.
+void leadToCentres(DbConn& route) {
+  if (route.cornerCount < 2) return;
+  for (int end = 0; end < 2; ++end, ConnReverse(&route)) {
+    const DbCrn former = route.corner[0];
+    if (route.fromComp == 0 || former.layer == 0) continue;
+    const PlacedPad pad(*CompGetPtr(route.fromComp), route.fromPin);
+    const std::optional<Figure> copper = pad.figure(former.layer);
+    if (pad.at == placeOf(former) || route.cornerCount >= kMostCornersByInsertion || !copper ||
+        gap(Figure::disc(placeOf(former)), *copper) != 0)
+      continue;
+    ConnCrnAdd(&route, 0, 1), route.corner[1] = former;
+    moveTo(route.corner[0], pad.at), route.corner[0].via = 0;
+  }
+}
+
 SidesOfNets readSides(Merging& merge) {
   MzLevTableInit();
   settleEnds();
@@ -234,6 +251,7 @@ void CopperMerge::setAside(int net, const CopperChoice::Net& chosen) {
       route->flags &= ~kConnThroughPlane;
       for (const int i : padsOfOther[sides_.sideOf(id)].partsOf(*route).vias)
         route->corner[i].via = 0;
+      leadToCentres(*route);
       const bool hasEnds = route->fromComp != 0 && route->toComp != 0;
       if (hasEnds || hasTrack(*route) || hasVia(*route)) saveConnCopy(route.get());
     }

@@ -12,6 +12,7 @@
 #include "zibdb/core/files/old_form.h"
 #include "zibdb/core/merge/merge_report.h"
 #include "zibdb/core/merge/places.h"
+#include "zibdb/core/tables/footprint_table.h"
 #include "zibdb/core/tables/obstacle_table.h"
 #include "zibdb/core/tables/text_table.h"
 #include "zibdb/database.h"
@@ -104,6 +105,12 @@ bool isFreeTextThere(const DbText& text) {
   return text.type == kTextFree && activeDb->texts->records.findOwned(text.owner, 1, isSame) != 0;
 }
 
+template <class Record>
+std::vector<std::byte> bytesOf(const Record& record) {
+  const auto* const bytes = reinterpret_cast<const std::byte*>(&record);
+  return {bytes, bytes + recordSize(record)};
+}
+
 int drawingsGone = 0;  ///< in the last merge
 
 }  // namespace
@@ -111,21 +118,23 @@ int drawingsGone = 0;  ///< in the last merge
 int drawingsGoneInLastMerge() { return drawingsGone; }
 
 DrawingOfPart::DrawingOfPart(int part, bool withFootprint)
-    : part_(part), withFootprint_(withFootprint), former_(*CompGetPtr(part)) {
+    : part_(part), former_(*CompGetPtr(part)) {
   const auto& shapes = activeDb->obstacles->records;
-  for (int id = shapes.first(-part); id != 0; id = shapes.next(id)) {
-    const auto* const bytes = reinterpret_cast<const std::byte*>(shapes.at(id));
-    shapes_.emplace_back(bytes, bytes + recordSize(*shapes.at(id)));
-  }
+  for (int id = shapes.first(-part); id != 0; id = shapes.next(id))
+    shapes_.push_back(bytesOf(*shapes.at(id)));
   const auto& texts = activeDb->texts->records;
   for (int id = texts.first(-part); id != 0; id = texts.next(id)) texts_.push_back(*texts.at(id));
+  if (withFootprint) footprint_ = bytesOf(*activeDb->footprints->records.at(former_.footprint));
 }
 
 void DrawingOfPart::restore(DrawingMerge& drawings) const {
   drawings.deleteOf(-part_);
   DbComp placed = *CompGetPtr(part_);
   const bool isTurnedOver = (placed.flags ^ former_.flags) & kCompBottom;
-  if (withFootprint_) {
+  if (!footprint_.empty()) {  // that of the file may have taken its record
+    const ScratchSym footprint;
+    std::memcpy(footprint.get(), footprint_.data(), footprint_.size());
+    SymPut(former_.footprint, footprint.get());
     if (isTurnedOver) MirrorSym(former_.footprint, 0);
     placed.footprint = former_.footprint, CompPut(part_, &placed);
   }

@@ -21,8 +21,8 @@ class DrawingOfPart {
 
  private:
   const int part_;
-  const bool withFootprint_;
   const DbComp former_;
+  std::vector<std::byte> footprint_;  ///< or nothing
   std::vector<std::vector<std::byte>> shapes_;
   std::vector<DbText> texts_;
 };

@@ -141,10 +141,11 @@ void LayerMerge::noteCopper(int layer, const Changed& change) {
   const auto use = usedOtherwise_.find(layer);
   if (use == usedOtherwise_.end()) return;
   use->second.hasCopper = true;
-  use->second.hasNews |= merge_.scope.isCopy() && change.inFile && !change.onBoard;
+  use->second.hasNews |= merge_.scope.isCopy() && change.inFile;
 }
 
-/// The copper joins what it did in the file as soon as somebody gives the layer its type there.
+/// On a layer that stays as it is, copper joins what it did in the file only once somebody gives
+/// the layer its type there.
 void LayerMerge::settleUses() {
   takenIntoUse.clear();
   for (const auto& [id, use] : usedOtherwise_) {

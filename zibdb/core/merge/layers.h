@@ -25,8 +25,8 @@ class LayerMerge {
 
   /// The file has copper there, and who has changed that.
   void noteCopper(int layer, const Changed& change);
-  /// Once all copper is noted: what only a copy has changed takes a layer into use that the board
-  /// does not use. Tells of other layers that serve something else on the board.
+  /// Once all copper is noted: new copper of a copy takes a layer into use that the board does
+  /// not use. Tells of other layers that serve something else on the board.
   void settleUses();
   bool isUnusedInFile(int layer) const { return unusedInFile_.contains(layer); }
 

@@ -21,7 +21,7 @@ class Origins {
 
   // While the file is being read.
   void noteUpdate(int component);  ///< before the file's record takes its place
-  /// While the part is there, before it goes back.
+  /// While the part is as the file has it, before its place or pads of the board come back.
   void notePlaceInFile(int component) { notePads(component, padsInFile_); }
   /// The file has this drawing of the board itself; `isNew`: the board had not.
   void noteDrawing(int obstacle, bool isNew) {
@@ -59,7 +59,7 @@ class Origins {
   /// Where a pad of the board was before the file's part took its place; null for others.
   const PlacedPad* formerPlace(Pin pad) const { return placeIn(updatedPads_, pad); }
   bool hasMoved(Pin pad) const;  ///< or has another shape; for those with a former place
-  /// Where the file has a pad of a part that stays where the board has it; null for others.
+  /// Where the file has a pad of a part that keeps its place or pads of the board; null for others.
   const PlacedPad* placeInFile(Pin pad) const { return placeIn(padsInFile_, pad); }
   bool staysInPlace(int component) const { return placeInFile({component, 1}) != nullptr; }
 

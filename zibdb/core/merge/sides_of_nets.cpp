@@ -1,6 +1,7 @@
 #include "zibdb/core/merge/sides_of_nets.h"
 
 #include "zibdb/core/database/open_database.h"
+#include "zibdb/core/merge/places.h"
 #include "zibdb/corners.h"
 #include "zibdb/scratch.h"
 
@@ -19,6 +20,17 @@ void dropLoneVias(DbConn& route) {
     if (before == 0 && corner.layer == 0) corner.via = 0;
     before = corner.layer;
   }
+}
+
+/// Whether tracks that end where the pad was have lost it: one of another shape may still be there.
+bool hasLeft(const PlacedPad& now, const PlacedPad& there) {
+  if (now.padstack == there.padstack) return !isSamePlace(now.at, there.at);
+  for (int layer = 1; layer <= boardHeader().layerCount; ++layer) {
+    if (!carriesTracks(layer) || !there.figure(layer)) continue;
+    const std::optional<Figure> copper = now.figure(layer);
+    if (!copper || gap(Figure::disc(there.at), *copper) != 0) return true;
+  }
+  return false;
 }
 
 }  // namespace
@@ -57,18 +69,38 @@ SidesOfNets::SidesOfNets(Merging& merge) : merge_(merge) {
 
 void SidesOfNets::readPins() {
   const Origins& origins = merge_.origins;
-  std::set<int> withPins;
+  std::set<int> withPins, withPartsBack, withOthers;
   origins.eachPinInNets([&](Pin pin, int) {
     if (!isFreeVia(pin.component)) withPins.insert(origins.netNow(pin));
     const PlacedPad *const before = origins.formerPlace(pin), *inFile = origins.placeInFile(pin);
     const int net = origins.netNow(pin), formerNet = origins.netBefore(pin);
     const bool hasMoved = before && origins.hasMoved(pin);
-    if (inFile && net != 0) nets[net].sides[kFile].addLeaver(pin, *inFile);
+    const PlacedPad now(*CompGetPtr(pin.component), pin.pad);
+    if (inFile && net != 0) {
+      nets[net].keepsPins |= !isSamePlace(now.at, inFile->at);
+      if (hasLeft(now, *inFile)) nets[net].sides[kFile].addLeaver(pin, *inFile);
+    }
     if (isFreeVia(pin.component) || (net == formerNet && !hasMoved)) return;
-    if (net != 0) nets[net].hasComers = true;
-    if (formerNet != 0 && before) nets[formerNet].sides[kBoard].addLeaver(pin, *before);
+    if (net != 0) {
+      nets[net].hasComers = true;
+      if (isBack(pin.component))
+        withPartsBack.insert(net);
+      else if (!before || hasMoved || formerNet != 0)
+        withOthers.insert(net);
+    }
+    if (formerNet != 0 && before && (net != formerNet || hasLeft(now, *before)))
+      nets[formerNet].sides[kBoard].addLeaver(pin, *before);
   });
-  for (auto& [id, net] : nets) net.isLeft = net.sides[kBoard].hasLeavers && !withPins.contains(id);
+  for (auto& [id, net] : nets) {
+    net.isLeft = net.sides[kBoard].hasLeavers && !withPins.contains(id);
+    net.needsRoom = net.hasComers && (!withPartsBack.contains(id) || withOthers.contains(id));
+  }
+}
+
+/// Whether the board has deleted the part, and the file still has it.
+bool SidesOfNets::isBack(int part) const {
+  return areOfCopy() && merge_.origins.isNewPart(part) &&
+         merge_.deletions.hasHad(kBoard, CompGetPtr(part)->uid);
 }
 
 bool SidesOfNets::hasDeleted(Side side, int via) const {

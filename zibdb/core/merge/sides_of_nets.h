@@ -29,6 +29,7 @@ struct NetSides {
   };
   Copper sides[2];
   bool hasComers = false;  ///< pins that come to it or move, where they are now
+  bool needsRoom = false;  ///< for them, unless it only comes back with parts that were deleted
   bool isLeft = false;     ///< by all of its pins: nothing needs its copper
   bool isPartial = false;  ///< it goes on at pins for which the file does not speak
   bool keepsPins = false;  ///< that only the board has put there: tracks of the file miss them
@@ -63,6 +64,7 @@ class SidesOfNets {
 
  private:
   void readPins();
+  bool isBack(int part) const;
   void readChanges();
   void compare(int net, NetSides& sides);
   void dropDeletedVias(int net, Side side);

@@ -300,6 +300,19 @@ void changePart(const char* name, Change change) {
   CompPut(CompFind(name), &part);
 }
 
+/// Its footprint, under that name.
+template <class Change>
+void changeFootprint(const char* part, const char* name, Change change) {
+  const ScratchSym footprint;
+  SymGet(CompGetPtr(CompFind(part))->footprint, footprint.get());
+  footprint->name = NameCreate(name), footprint->uid = 0, footprint->original = 0;
+  change(*footprint);
+  const int known = SymFind(name), id = known != 0 ? known : SymCreate();
+  SymPut(id, footprint.get());
+  changePart(part, [&](DbComp& record) { record.footprint = int16_t(id); });
+  completeParts();
+}
+
 std::string placeAndValueOf(const char* name) {
   const DbComp& part = *CompGetPtr(CompFind(name));
   const Point pad = wayBetween({header().datumX, header().datumY}, PlacedPad(part, 3).at);
@@ -391,6 +404,17 @@ TEST_F(ChangedCopy, LeavesPartsAsOnlyOneHasChangedThem) {
   }
 }
 
+TEST_F(ChangedCopy, BringsNoValueThatWasTakenBackAfterASave) {
+  const auto setValue = [](const char* value) {
+    changePart("U1", [=](DbComp& part) { part.value = NameCreate(value); });
+  };
+  openBoard(kBoard), setValue("47k");
+  ASSERT_EQ(DbSave(kBoard, 0), 1);
+  makeCopy([&] { setValue("22k"); });
+  openBoard(kCopy), setValue("47k"), merge();
+  EXPECT_STREQ(NameStr(CompGetPtr(kU1)->value), "47k");
+}
+
 static Point placeFromU1(const char* name) {
   const DbComp &part = *CompGetPtr(CompFind(name)), &u1 = *CompGetPtr(CompFind("U1"));
   return wayBetween({u1.x, u1.y}, {part.x, part.y});
@@ -459,13 +483,14 @@ TEST_F(ChangedCopy, LeavesANewPartWhereSomebodyHasPlacedIt) {
   }
 }
 
-/// X1 is deleted here, with which U2.2 was joined. A netlist has taken U1.3 off GND.
+/// X1 is deleted here, with which U2.2 was joined. A netlist has taken U1.3 off VCC, which goes on.
 TEST_F(ChangedCopy, BringsADeletedPartBackWithItsNets) {
   openBoard(kBoard);
-  join("SDA", {kX1, 1}, {kU2, 2}), join("GND", {kU1, 1}, {kU1, 3});
+  join("SDA", {kX1, 1}, {kU2, 2});
+  join("VCC", {kU1, 2}, {kU1, 3}), join("VCC", {kU1, 2}, {kU2, 3});
   ASSERT_EQ(DbSave(kBoard, 0), 1);
   std::set<std::string> pins = pinsInNets();
-  pins.erase("U1.3 GND");
+  pins.erase("U1.3 VCC");
   makeCopy([] { changePart("U1", [](DbComp& part) { part.value = NameCreate("1k"); }); });
   openBoard(kBoard);
   deleteRecords(kKindConnection, {2, 3, 4}), deleteRecords(kKindComponent, {kX1});
@@ -685,6 +710,17 @@ void move(Part id, int distance) {
   changeHeader([](dbView& header) { header.flags |= kPendingConnections; });
   DbRepair();  // links follow
 }
+void gndToMovedU2() { unroute("GND"), move(kU2, 20000), route(kU1Gnd, {}, kU2Gnd, "GND"); }
+/// With other centres, but they cover the former ones.
+void enlargePadsOfU2() {
+  definePadstack(3, 1200);
+  DbThru large = *ThruGetPtr(3);
+  large.name = NameCreate("LARGE"), ThruPut(3, &large);
+  changeFootprint("U2", "OTHER", [](DbSym& footprint) {
+    for (int pad = 1; pad <= footprint.padCount; ++pad)
+      footprint.pad[pad].x += 900, footprint.pad[pad].padstack = 3;
+  });
+}
 void makeMetric() { convertToUnit({1.0 / 25400, 1, true}); }
 
 int addPart(Point at) {
@@ -719,8 +755,16 @@ TEST_F(ChangedCopy, BringsItsTracksAndCostsNone) {
       {"unrouted for another net", nothing, nothing, [] { openGnd(), sdaThrough(); }, "GND"},
       {"one of two joins rerouted, and one made", [] { join("GND", kU2Gnd, kX1Gnd); }, nothing,
        [] { gndBelow(), gndToX1(); }, ""},
-      {"a part moved with its track", nothing, nothing,
-       [] { unroute("GND"), move(kU2, 20000), route(kU1Gnd, {}, kU2Gnd, "GND"); }, ""},
+      {"a part moved with its track", nothing, nothing, gndToMovedU2, ""},
+      {"a part moved there, and given larger pads here", nothing, gndToMovedU2, enlargePadsOfU2, "",
+       "", false},
+      {"a part moved here, and given larger pads there", nothing, enlargePadsOfU2, gndToMovedU2, "",
+       "", false},
+      {"routed there to a part that was tried elsewhere here", openGnd,
+       [] { unroute("GND"), route(kU1Gnd, {}, kU2Gnd, "GND"); },
+       [] { move(kU2, 20000), DbSave("saved.ZIB", 0), move(kU2, -20000); }, "", "", false},
+      {"a track led through the room of a part that was deleted here", vccAcross, nothing,
+       [] { unroute("VCC"), deleteRecords(kKindComponent, {kX1}), gndBelow(); }, "", "", false, 3},
       {"a part moved there without its track, which was rerouted here", nothing,
        [] { move(kU2, 20000), openGnd(); }, gndBelow, "GND", "has lost the tracks at pins", false},
       {"each has made one join", [] { openGnd(), join("GND", kU2Gnd, kX1Gnd); },
@@ -1099,17 +1143,19 @@ static void drawLineOfX1() {
   ObsPut(line, drawn.get());
 }
 
-/// Its drawings are not alike from both sides.
-TEST_F(ChangedCopy, LeavesAPartBelowTheBoardAsItIsDrawn) {
-  openBoard(kBoard);
-  drawLineOfX1();
+static void labelX1() {
   const int label = TextCreate();
   DbText text;
   DbDefault(kKindText, &text, label);
   text.type = kTextFree, text.owner = -kX1, text.layer = 1, text.x = 15000, text.height = 3000;
   std::strcpy(text.text, "+");
   TextPut(label, &text);
-  MirrorComp(kX1, 0);
+}
+
+/// Its drawings are not alike from both sides.
+TEST_F(ChangedCopy, LeavesAPartBelowTheBoardAsItIsDrawn) {
+  openBoard(kBoard);
+  drawLineOfX1(), labelX1(), MirrorComp(kX1, 0);
   ASSERT_EQ(DbSave(kBoard, 0), 1);
   makeCopy([] {});
   openBoard(kBoard);
@@ -1120,22 +1166,29 @@ TEST_F(ChangedCopy, LeavesAPartBelowTheBoardAsItIsDrawn) {
   }
 }
 
-/// X1 gets a line of its own here, and was turned over there.
+/// X1 gets a line and a text of its own here, and was turned over there.
 TEST_F(ChangedCopy, TurnsOverWhatOnlyTheBoardHasDrawn) {
   const auto lineOfX1 = [] { return placeOf(ObsGetPtr(ObsCompFirst(kX1))->corner[1]); };
+  const auto textOfX1 = [] {
+    DbText text;
+    TextGet(TextCompFirst(kX1), &text);
+    return std::tuple(text.x, text.layer, text.flags & kTextMirrored);
+  };
   const ScratchSym footprint;
   openBoard(kBoard);
   for (const int id : {SymFind("X1"), int{CompGetPtr(kX1)->footprint}})
     SymGet(id, footprint.get()), footprint->pad[2].x = 3000, SymPut(id, footprint.get());
   ASSERT_EQ(DbSave(kBoard, 0), 1);
-  openBoard(kBoard), drawLineOfX1(), MirrorComp(kX1, 0);
+  openBoard(kBoard), drawLineOfX1(), labelX1(), MirrorComp(kX1, 0);
   const Point turned = lineOfX1();
+  const auto turnedText = textOfX1();
   makeCopy([] { MirrorComp(kX1, 0); });
-  openBoard(kBoard), drawLineOfX1();
+  openBoard(kBoard), drawLineOfX1(), labelX1();
   ASSERT_NE(lineOfX1(), turned);
   merge();
   EXPECT_TRUE(CompGetPtr(kX1)->flags & kCompBottom);
   EXPECT_EQ(lineOfX1(), turned);
+  EXPECT_EQ(textOfX1(), turnedText);
   SymGet(CompGetPtr(kX1)->footprint, footprint.get());
   EXPECT_EQ(footprint->pad[2].x, -3000);
 }
@@ -1153,18 +1206,14 @@ TEST_F(ChangedCopy, MayHaveAConnectionWithoutCorners) {
 
 /// X1 has three pads, and two are in VCC. One gives it another footprint, the other a value.
 TEST_F(ChangedCopy, KnowsAPartThatOneHasGivenMorePadsOrFewer) {
-  const auto givePads = [](int pads) {
-    const ScratchSym footprint;
-    SymGet(CompGetPtr(kX1)->footprint, footprint.get());
-    footprint->name = NameCreate("OTHER"), footprint->uid = 0, footprint->original = 0;
-    footprint->pad[4] = footprint->pad[1], footprint->pad[4].y = 60000;
-    footprint->padCount = int16_t(pads);
-    const int other = SymCreate();
-    SymPut(other, footprint.get());
-    changePart("X1", [&](DbComp& part) { part.footprint = int16_t(other); });
-    completeParts();
+  const auto givePads = [](int pads, const char* name = "OTHER") {
+    changeFootprint("X1", name, [&](DbSym& footprint) {
+      footprint.pad[4] = footprint.pad[1], footprint.pad[4].y = 60000;
+      footprint.padCount = int16_t(pads);
+    });
   };
   const auto more = [&] { givePads(4); };
+  const auto moreOfSameName = [&] { givePads(4, "X1"); };
   const auto moreInNets = [&] { givePads(4), join("SDA", {kX1, 4}, {kU2, 3}); };
   const auto fewer = [&] { unroute("VCC"), givePads(1); };
   const auto value = [] { changePart("X1", [](DbComp& part) { part.value = NameCreate("1k"); }); };
@@ -1175,6 +1224,8 @@ TEST_F(ChangedCopy, KnowsAPartThatOneHasGivenMorePadsOrFewer) {
   } cases[] = {
       {"more here", value, more, 4},
       {"more there", more, value, 4},
+      {"more here, under the same name", value, moreOfSameName, 4},
+      {"more there, under the same name", moreOfSameName, value, 4},
       {"more there, in a net", moreInNets, value, 4},
       {"more here, in a net", value, moreInNets, 4},
       {"fewer there than are in nets here", fewer, value, 3, 1},
@@ -1207,15 +1258,10 @@ TEST_F(ChangedCopy, LeadsNoTrackThroughPadsThatOnlyTheBoardHasGivenAPart) {
     route({kX1, 2}, {{230000, 200000}, {230000, 220000}}, {kX1, 3}, "VCC");
   });
   openBoard(kBoard);
-  const ScratchSym footprint;
-  SymGet(CompGetPtr(kX1)->footprint, footprint.get());
-  footprint->name = NameCreate("OTHER"), footprint->uid = 0, footprint->original = 0;
-  footprint->pad[4] = footprint->pad[1], footprint->padCount = 4;
-  footprint->pad[4].x = 20000, footprint->pad[4].y = 30000;
-  const int other = SymCreate();
-  SymPut(other, footprint.get());
-  changePart("X1", [&](DbComp& part) { part.footprint = int16_t(other); });
-  completeParts();
+  changeFootprint("X1", "OTHER", [](DbSym& footprint) {
+    footprint.pad[4] = footprint.pad[1], footprint.padCount = 4;
+    footprint.pad[4].x = 20000, footprint.pad[4].y = 30000;
+  });
   const std::string report = merge();
   EXPECT_EQ(placeFromU1("X1"), (Point{110000, 80000}));
   EXPECT_NE(unroutedPieces(NetFind("VCC")), 0) << report;
@@ -1252,19 +1298,21 @@ TEST_F(ChangedCopy, TakesALayerIntoUseWhereItHasNewCopper) {
     const char* what;
     std::function<void()> before, inCopy;
     int type;
+    std::function<void()> onBoard = [] { unroute("GND"), route(kU1Gnd, {}, kU2Gnd, "GND"); };
   } cases[] = {
       {"a track", nothing, trackBelow, kLayerRouting},
+      {"a track of a net that is unrouted here", nothing, trackBelow, kLayerRouting, openGnd},
       {"a pour", nothing, [] { changePour([](DbObs& pour) { pour.layer = 2; }); }, kLayerRouting},
       {"a plane", nothing, [] { givePlane("GND"); }, kLayerPlane},
       {"a track that was there before", trackBelow, nothing, kLayerUnused},
   };
-  for (const auto& [what, before, inCopy, type] : cases) {
+  for (const auto& [what, before, inCopy, type, onBoard] : cases) {
     SCOPED_TRACE(what);
     SetUp();
     openBoard(kBoard), LevGetPtr(2)->flags = kLayerRouting, before();
     ASSERT_EQ(DbSave(kBoard, 0), 1);
     makeCopy(inCopy);
-    openBoard(kBoard), unroute("GND"), route(kU1Gnd, {}, kU2Gnd, "GND");
+    openBoard(kBoard), onBoard();
     LevGetPtr(2)->flags = kLayerUnused;
     const std::string report = merge();
     EXPECT_EQ(LevGetPtr(2)->flags, type) << report;
