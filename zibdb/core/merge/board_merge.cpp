@@ -23,8 +23,8 @@
 #include "zibdb/database.h"
 #include "zibdb/drawing_tables.h"
 #include "zibdb/forget_undo.h"
+#include "zibdb/last_merge.h"
 #include "zibdb/lengths.h"
-#include "zibdb/merged_rules.h"
 #include "zibdb/message_format.h"
 
 namespace {

@@ -17,7 +17,7 @@
 #include "zibdb/core/tables/text_table.h"
 #include "zibdb/database.h"
 #include "zibdb/drawing_tables.h"
-#include "zibdb/merged_rules.h"
+#include "zibdb/last_merge.h"
 #include "zibdb/message_format.h"
 #include "zibdb/scratch.h"
 
