@@ -945,7 +945,11 @@ TEST(Merge, ANetlistThatIsExportedMeanwhileIsStillOffered) {
   DbAttr link;
   ASSERT_TRUE(AttrGet(kAttrBoardLink, kDesign, 0, 0, &link));
   EXPECT_LT(link.value, platform::fileTime("n.ZNL"));
-  EXPECT_NE(link.word, 0) << "it lies beside the board";
+
+  EXPECT_EQ(merge(), 0);
+  ASSERT_EQ(DbLoadExtended("b.ZIB", 0), 1);
+  ASSERT_TRUE(AttrGet(kAttrBoardLink, kDesign, 0, 0, &link));
+  EXPECT_EQ(link.word, UFileChecksum("n.ZNL")) << "it lies beside the board";
 }
 
 TEST(Merge, ChangesNoBoardWithoutAReport) {

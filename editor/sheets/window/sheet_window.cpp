@@ -130,6 +130,7 @@ intptr_t SpreadsheetProc(WindowId window, int message, intptr_t wParam, intptr_t
   if (message == WM_CLOSE) {
     const bool stays = block->keep && prefs.userClass < kExpertClass;
     stays ? putAway(window) : destroyWindow(window);
+    LibManComeBack();
     return 1;
   }
   if (message == WM_DESTROY) {

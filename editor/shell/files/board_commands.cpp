@@ -51,7 +51,7 @@ void closeBoard() {
 void close() {
   if (Ui && Ui->kind == kDensityWindow)
     platform::sendMessage(activeWindow(), platform::WM_CLOSE);
-  else if (LibManUsesOwnDb())
+  else if (LibManUsesOwnDb() || (Ui && Ui->kind == kLibraryWindow))
     sendToFrame(kLibraryWindow);
   else
     closeBoard();

@@ -286,7 +286,9 @@ int LibManChildHook(void* window, int message, intptr_t wParam, intptr_t) {
       if ((wParam & 0xFFFF) != IDM_ALLOC) return 0;
       [[fallthrough]];
     case platform::WM_PAINT:
-      if (!platform::isMinimised(window) && activeWindow() == window) follow(isLibrary);
+      if (platform::isMinimised(window) || activeWindow() != window) return 0;
+      manager->isAside = false;
+      follow(isLibrary);
       return 0;
     default:
       return 0;
@@ -294,11 +296,18 @@ int LibManChildHook(void* window, int message, intptr_t wParam, intptr_t) {
 }
 
 void LibManMakeWay(void* sheet) {
-  if (!LibManUsesOwnDb() || platform::isMinimised(sheet) || activeWindow() != sheet ||
-      !isForBoardsOnly(WinBlockOf(sheet)->record.kind))
-    return;
-  platform::minimiseWindow(windowOfKind(kLibraryWindow));
-  follow(false);
+  if (!manager || platform::isMinimised(sheet) || activeWindow() != sheet) return;
+  const bool isOfBoard = isForBoardsOnly(WinBlockOf(sheet)->record.kind);
+  if (isOfBoard ? !manager->usesOwn : !manager->isAside) return;
+  manager->isAside = isOfBoard;
+  void* const view = windowOfKind(kLibraryWindow);
+  isOfBoard ? platform::minimiseWindow(view) : platform::restoreWindow(view);
+  platform::activateChildFrame(sheet);
+  follow(!isOfBoard);
+}
+
+void LibManComeBack() {
+  if (manager && manager->isAside) postToFrame(kLibraryWindow);
 }
 
 int LibManDenyRequest() {

@@ -15,8 +15,10 @@ void LibManMoveBeside(void* window);  ///< a new window of the frame, which it w
 int LibManFrameFilter(void* window, int message, intptr_t wParam, intptr_t lParam);
 /// The same for the graphic windows.
 int LibManChildHook(void* window, int message, intptr_t wParam, intptr_t lParam);
-/// For a sheet that only boards have, once it is in front: as the design does.
+/// A sheet is in front: the library goes aside for one that only boards have, and comes back for
+/// the others, which show the footprint then.
 void LibManMakeWay(void* sheet);
+void LibManComeBack();  ///< a sheet was closed, for which the library may have gone
 int LibManDenyRequest();  ///< 1 when another program's request cannot be met now; it says so
 
 int LibManIsOpen();

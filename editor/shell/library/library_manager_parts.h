@@ -30,6 +30,7 @@ struct Manager {
   platform::WindowId window = nullptr;
   FootprintPreview scratch;            ///< the footprint that is being edited
   bool usesOwn = false;                ///< its database is the active one
+  bool isAside = false;                ///< while a sheet that only boards have is in front
   bool viewIsGoing = false;            ///< somebody ends the library window already
   std::vector<std::string> libraries;  ///< full paths, as the list shows them
   int current = kNoLibrary;            ///< where the footprint came from

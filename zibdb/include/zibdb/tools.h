@@ -210,7 +210,7 @@ void ProbeSchematic(const char* probe);
 int IpcSpawn(const char* program, const char* arguments);
 void RunNotepad(const char* file);  ///< shows a text file
 int UFileTimestamp(const char* path);
-int UFileChecksum(const char* path);  ///< of its content; 0 when it cannot be read
+int UFileChecksum(const char* path);  ///< of what it holds; 0 for a pipe, which would be empty then
 
 // ---------------------------------------------------------------- preferences and help
 

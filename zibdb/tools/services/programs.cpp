@@ -56,7 +56,7 @@ int UFileTimestamp(const char* path) { return FileGetTimestamp(path); }
 
 int UFileChecksum(const char* path) {
   std::string content;
-  if (!platform::readFile(path, content)) return 0;
+  if (!platform::fileExists(path) || !platform::readFile(path, content)) return 0;  // no pipe
   uint32_t sum = 2166136261u;  // FNV-1a
   for (const char byte : content) sum = (sum ^ uint8_t(byte)) * 16777619u;
   return sum == 0 ? 1 : int(sum);

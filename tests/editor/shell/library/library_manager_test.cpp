@@ -594,25 +594,30 @@ TEST_F(LibraryManager, ItIsClosedAndNotTheBoardBehindTheSheetsOfAFootprint) {
 }
 
 TEST_F(LibraryManager, MakesWayForSheetsThatOnlyBoardsHave) {
-  for (const int sheet : {+kNetSheet, +kTextSheet}) command(sheet);
+  for (const int sheet : {+kNetSheet, +kLayerSheet, +kTextSheet}) command(sheet);
   open();
   choose("DIP8");
+  editFootprint();
+  const int ofFootprint = GetActiveDatabase();
   const auto databaseBehind = [](int sheet) {
     platform::activateChildFrame(windowOfKind(sheet)), script::settle();
     return GetActiveDatabase();
   };
-  const int ofFootprint = GetActiveDatabase();
+  const auto closeFront = [] {
+    platform::sendMessage(activeWindow(), platform::WM_CLOSE), script::settle();
+    return WinBlockOf(activeWindow())->record.kind;
+  };
   EXPECT_EQ(databaseBehind(kTextSheet), ofFootprint);
   EXPECT_EQ(databaseBehind(kNetSheet), BoardDb);
   EXPECT_TRUE(platform::isMinimised(windowOfKind(kLibraryWindow)));
-  EXPECT_EQ(databaseBehind(kTextSheet), BoardDb);
-  open(), script::settle();
   EXPECT_EQ(databaseBehind(kTextSheet), ofFootprint);
+  EXPECT_FALSE(platform::isMinimised(windowOfKind(kLibraryWindow)));
+  EXPECT_EQ(WinBlockOf(activeWindow())->record.kind, kTextSheet);
 
-  editFootprint();
-  databaseBehind(kNetSheet);
-  platform::restoreWindow(windowOfKind(kLibraryWindow));
-  platform::activateChildFrame(windowOfKind(kLibraryWindow));
+  platform::destroyWindow(windowOfKind(kTextSheet));
+  for (const int sheet : {+kNetSheet, +kLayerSheet}) EXPECT_EQ(databaseBehind(sheet), BoardDb);
+  EXPECT_EQ(closeFront(), kLibraryWindow);
+  EXPECT_EQ(GetActiveDatabase(), ofFootprint);
   command(cmd::kSave);
   EXPECT_TRUE(contentOf("board.zib") == saved_);
   EXPECT_EQ(textsIn("parts.llb"), 1);
