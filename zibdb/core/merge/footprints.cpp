@@ -1,5 +1,7 @@
 #include "zibdb/core/merge/footprints.h"
 
+#include <utility>
+
 #include "messages/library.h"
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/core/files/board_load.h"
@@ -122,7 +124,7 @@ void FootprintMerge::footprint(DbSym& record) {
   if (const int own = forVias ? footprintOfVias(record) : 0)
     return merge_.footprints.set(position, own);
   int id = footprintToUpdate(record);
-  record.original = 0;
+  const int original = std::exchange(record.original, 0);
   record.uid = 0;
   if (id != 0) {
     const ScratchSym board;
@@ -136,6 +138,22 @@ void FootprintMerge::footprint(DbSym& record) {
   SymPut(id, &record);
   merge_.footprints.set(position, id);
   merged_.insert(id);
+  if (merge_.scope.isCopy() && originals_[position] == position)
+    changedCopies_[id] = original;
+}
+
+/// Or the next netlist would take its pads for those of another footprint.
+void FootprintMerge::keepOriginals() const {
+  const ScratchSym footprint;
+  for (int part = 1; part <= activeDb->header.componentCount; part++) {
+    const int own = CompGetPtr(part)->footprint;
+    if (own == 0) continue;
+    SymGet(own, footprint.get());
+    const auto changed = changedCopies_.find(footprint->original);
+    if (changed == changedCopies_.end() || !merge_.footprints[changed->second]) continue;
+    footprint->original = int16_t(merge_.footprints[changed->second]);
+    SymPut(own, footprint.get());
+  }
 }
 
 /// A part that gets another footprint keeps the place of its copy, so the original may come later.

@@ -4,6 +4,7 @@
 // were made from, and parts get new ones once all is merged.
 #pragma once
 
+#include <map>
 #include <optional>
 #include <set>
 #include <utility>
@@ -21,6 +22,7 @@ class FootprintMerge {
   void footprint(DbSym& record);
   void matchEarlyCopies();  ///< once the file has no more footprints
   void package(DbPack& record);
+  void keepOriginals() const;  ///< of parts that a copy has given other pads, once they have theirs
 
   /// Whether a copy in the file is its original as seen from below; nothing where both look the
   /// same, or when it is no copy. Parts do not tell, for some footprints are drawn for the bottom.
@@ -41,5 +43,6 @@ class FootprintMerge {
   std::vector<std::vector<DbSymPad>> pads_{1};              ///< of its footprints
   std::vector<int> originals_{0};                 ///< of those; itself for a copy that has none
   std::set<int> merged_;                          ///< footprints of the board that came from there
+  std::map<int, int> changedCopies_;  ///< footprints made of such, and their originals in the file
   std::vector<std::pair<int, int>> earlyCopies_;  ///< with their originals, which come later
 };

@@ -141,7 +141,7 @@ void LayerMerge::noteCopper(int layer, const Changed& change) {
   const auto use = usedOtherwise_.find(layer);
   if (use == usedOtherwise_.end()) return;
   use->second.hasCopper = true;
-  use->second.hasNews |= merge_.scope.isCopy() && change.inFile;
+  use->second.hasNews |= merge_.scope.isCopy() && change.inFile && !change.onBoard;
 }
 
 /// On a layer that stays as it is, copper joins what it did in the file only once somebody gives

@@ -7,10 +7,17 @@
 #include "zibdb/core/files/board_load.h"
 #include "zibdb/core/merge/merge_report.h"
 #include "zibdb/core/tables/net_table.h"
+#include "zibdb/corners.h"
 #include "zibdb/database.h"
 #include "zibdb/message_format.h"
 
 using namespace texts::merged_nets;
+
+static bool hasTracks(int net) {
+  int id = ConnNetFirst(net);
+  while (id != 0 && !hasTrack(*ConnGetPtr(id))) id = ConnNetNext(id);
+  return id != 0;
+}
 
 void NetMerge::net(DbNet& record) {
   merge_.file->createNames(&record);
@@ -28,6 +35,7 @@ void NetMerge::net(DbNet& record) {
   record.uid = merge_.uidOfNew(uidInFile, NetFindUID);
   if (id != 0) {
     settleRules(id, record), dropPlanesOf(id);
+    if (!hasTracks(id)) withoutTracks_.insert(id);
     reportMerge(messageText(kMerged, name));
   } else {
     id = NetCreate();
@@ -92,7 +100,8 @@ void NetMerge::connection(DbConn& record) {
   mapIds(kKindComponent, merge_.components, kKindConnection, &record);
   mapIds(kKindLayer, merge_.layers, kKindConnection, &record);  // unrouted where there is none
   if (record.net == 0) return;
-  const Changed tracks = merge_.changeOf(NetGetPtr(record.net)->uid, kTracks);
+  Changed tracks = merge_.changeOf(NetGetPtr(record.net)->uid, kTracks);
+  tracks.onBoard &= !withoutTracks_.contains(record.net);  // nothing of it keeps the file's away
   for (int i = 0; i < record.cornerCount; i++) {
     DbCrn& corner = record.corner[i];
     corner.x += merge_.way.x;

@@ -26,5 +26,6 @@ class NetMerge {
   Merging& merge_;
   LayerMerge& layersOfFile_;
   const PartMerge& partsOfFile_;
-  std::set<int> keepRules_;  ///< positions in the file
+  std::set<int> keepRules_;      ///< positions in the file
+  std::set<int> withoutTracks_;  ///< nets of the board
 };

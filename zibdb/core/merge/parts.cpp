@@ -280,6 +280,7 @@ void PartMerge::finish() {
   for (int i = 1; i < std::ssize(merge_.scope.parts()); ++i)
     if (isBack(i)) partsBack.push_back(merge_.known.parts[i].name);
   normaliseBoard(merge_.scope.version(), merge_.flags);
+  footprintsOfFile_.keepOriginals();
   for (const auto& [id, isOnBottom] : cameFromFile_) {
     DbComp part = *CompGetPtr(id);
     setSide(part, isOnBottom), CompPut(id, &part);

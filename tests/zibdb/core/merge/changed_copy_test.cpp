@@ -1249,6 +1249,30 @@ TEST_F(ChangedCopy, KnowsAPartThatOneHasGivenMorePadsOrFewer) {
   EXPECT_TRUE(partsBackInLastMerge().empty()) << "nobody has deleted it";
 }
 
+/// As the footprint sheet adds it. A netlist knows the part by the name of its footprint.
+TEST_F(ChangedCopy, KeepsTheNameOfAFootprintThatHasGotAPad) {
+  const auto nameOfFootprint = [] {
+    const ScratchSym original;
+    SymGetOriginalHeader(CompGetPtr(kX1)->footprint, original.get());
+    return std::string(NameStr(original->name));
+  };
+  makeCopy([] {
+    const int own = CompGetPtr(kX1)->footprint;
+    const ScratchSym footprint;
+    SymGet(own, footprint.get());
+    footprint->pad[4] = footprint->pad[1], footprint->pad[4].y = 60000, footprint->padCount = 4;
+    SymPut(own, footprint.get());
+  });
+  openBoard(kBoard);
+  const std::string name = nameOfFootprint();
+  for (int time = 1; time <= 3; ++time) {
+    merge();
+    EXPECT_EQ(padCountOf(*CompGetPtr(kX1)), 4);
+    EXPECT_EQ(nameOfFootprint(), name);
+    if (time == 2) changeSides();
+  }
+}
+
 /// X1 gets a fourth pad here. There it was moved, and a track leads through where that pad comes.
 TEST_F(ChangedCopy, LeadsNoTrackThroughPadsThatOnlyTheBoardHasGivenAPart) {
   openBoard(kBoard), unroute("VCC"), route({kX1, 2}, {}, {kX1, 3}, "VCC");
@@ -1302,6 +1326,7 @@ TEST_F(ChangedCopy, TakesALayerIntoUseWhereItHasNewCopper) {
   } cases[] = {
       {"a track", nothing, trackBelow, kLayerRouting},
       {"a track of a net that is unrouted here", nothing, trackBelow, kLayerRouting, openGnd},
+      {"a track of a net that is rerouted here", nothing, trackBelow, kLayerUnused, gndBelow},
       {"a pour", nothing, [] { changePour([](DbObs& pour) { pour.layer = 2; }); }, kLayerRouting},
       {"a plane", nothing, [] { givePlane("GND"); }, kLayerPlane},
       {"a track that was there before", trackBelow, nothing, kLayerUnused},
