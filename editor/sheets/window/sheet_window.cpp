@@ -213,6 +213,7 @@ int EditWindowCreate(WinBlock* block, int minimised) {
   if (minimised) return 1;
   takeLayerOfBoard(*block);
   activateChildFrame(block->window);
+  LibManMakeWay(block->window);  // it was in front before it could hear of it
   WinMakeCurrent(block->window);
   postMessage(block->window, WM_COMMAND, IDM_ALLOC);
   return 1;

@@ -1,7 +1,5 @@
 #include "zibdb/core/merge/footprints.h"
 
-#include <utility>
-
 #include "messages/library.h"
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/core/files/board_load.h"
@@ -107,8 +105,10 @@ void FootprintMerge::footprint(DbSym& record) {
   pads_.emplace_back(record.pad + 1, record.pad + 1 + record.padCount);
   originals_.push_back(record.original);
   const std::vector<int16_t>& padCounts = merge_.scope.padCounts();
-  if (record.original > position && record.original < std::ssize(padCounts) &&
-      padCounts[record.original] == record.padCount) {
+  const bool hasOriginal = record.original > 0 && record.original < std::ssize(padCounts);
+  if (hasOriginal && padCounts[record.original] != record.padCount) {
+    changedCopies_[position] = record.original;
+  } else if (hasOriginal && record.original > position) {
     earlyCopies_.emplace_back(position, record.original);
     return;
   }
@@ -124,7 +124,7 @@ void FootprintMerge::footprint(DbSym& record) {
   if (const int own = forVias ? footprintOfVias(record) : 0)
     return merge_.footprints.set(position, own);
   int id = footprintToUpdate(record);
-  const int original = std::exchange(record.original, 0);
+  record.original = 0;
   record.uid = 0;
   if (id != 0) {
     const ScratchSym board;
@@ -138,22 +138,11 @@ void FootprintMerge::footprint(DbSym& record) {
   SymPut(id, &record);
   merge_.footprints.set(position, id);
   merged_.insert(id);
-  if (merge_.scope.isCopy() && originals_[position] == position)
-    changedCopies_[id] = original;
 }
 
-/// Or the next netlist would take its pads for those of another footprint.
-void FootprintMerge::keepOriginals() const {
-  const ScratchSym footprint;
-  for (int part = 1; part <= activeDb->header.componentCount; part++) {
-    const int own = CompGetPtr(part)->footprint;
-    if (own == 0) continue;
-    SymGet(own, footprint.get());
-    const auto changed = changedCopies_.find(footprint->original);
-    if (changed == changedCopies_.end() || !merge_.footprints[changed->second]) continue;
-    footprint->original = int16_t(merge_.footprints[changed->second]);
-    SymPut(own, footprint.get());
-  }
+int FootprintMerge::originalOfChanged(int copy) const {
+  const auto changed = changedCopies_.find(copy);
+  return changed != changedCopies_.end() ? merge_.footprints[changed->second] : 0;
 }
 
 /// A part that gets another footprint keeps the place of its copy, so the original may come later.

@@ -22,11 +22,12 @@ class FootprintMerge {
   void footprint(DbSym& record);
   void matchEarlyCopies();  ///< once the file has no more footprints
   void package(DbPack& record);
-  void keepOriginals() const;  ///< of parts that a copy has given other pads, once they have theirs
 
   /// Whether a copy in the file is its original as seen from below; nothing where both look the
   /// same, or when it is no copy. Parts do not tell, for some footprints are drawn for the bottom.
   std::optional<bool> isFromBelow(int copy) const;
+  /// That of the board, for a copy in the file that has other pads than its original; else 0.
+  int originalOfChanged(int copy) const;
 
  private:
   void standFor(const DbThru& via);
@@ -43,6 +44,6 @@ class FootprintMerge {
   std::vector<std::vector<DbSymPad>> pads_{1};              ///< of its footprints
   std::vector<int> originals_{0};                 ///< of those; itself for a copy that has none
   std::set<int> merged_;                          ///< footprints of the board that came from there
-  std::map<int, int> changedCopies_;  ///< footprints made of such, and their originals in the file
+  std::map<int, int> changedCopies_;              ///< by position, and their originals'
   std::vector<std::pair<int, int>> earlyCopies_;  ///< with their originals, which come later
 };

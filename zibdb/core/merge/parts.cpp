@@ -48,6 +48,7 @@ void PartMerge::component(DbComp& record) {
   const bool isOnBottom = record.flags & kCompBottom;
   if (const std::optional<bool> isFromBelow = footprintsOfFile_.isFromBelow(record.footprint))
     setSide(record, *isFromBelow);  // normalising mirrors what is on the bottom
+  const int original = footprintsOfFile_.originalOfChanged(record.footprint);
   mapIds(kKindFootprint, merge_.footprints, kKindComponent, &record);
   mapIds(kKindPackage, merge_.packages, kKindComponent, &record);
   completeComponent(*merge_.file);
@@ -70,6 +71,7 @@ void PartMerge::component(DbComp& record) {
   }
   CompPut(id, &record);
   cameFromFile_[id] = isOnBottom;
+  if (original != 0 && merge_.scope.isCopy()) originals_[id] = original;
   merge_.components.set(position, id);
   const int32_t uid = CompGetPtr(id)->uid;
   if (uidInFile != 0) uids_[uidInFile] = uid, merge_.uidsInFile[uid] = uidInFile;
@@ -280,7 +282,11 @@ void PartMerge::finish() {
   for (int i = 1; i < std::ssize(merge_.scope.parts()); ++i)
     if (isBack(i)) partsBack.push_back(merge_.known.parts[i].name);
   normaliseBoard(merge_.scope.version(), merge_.flags);
-  footprintsOfFile_.keepOriginals();
+  const ScratchSym footprint;
+  for (const auto& [id, original] : originals_) {
+    SymGet(CompGetPtr(id)->footprint, footprint.get());
+    footprint->original = int16_t(original), SymPut(CompGetPtr(id)->footprint, footprint.get());
+  }
   for (const auto& [id, isOnBottom] : cameFromFile_) {
     DbComp part = *CompGetPtr(id);
     setSide(part, isOnBottom), CompPut(id, &part);

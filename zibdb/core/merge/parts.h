@@ -44,6 +44,9 @@ class PartMerge {
   DrawingMerge& drawings_;
   std::map<int, DbComp> stayInPlace_;  ///< that only the board has moved, as they are there
   std::map<int, bool> cameFromFile_;   ///< and whether it is on the bottom there
+  /// What the parts' own footprints were made from, where they have other pads now: netlists know
+  /// them by its name.
+  std::map<int, int> originals_;
   std::vector<int> keepPads_;          ///< parts whose footprint only the board has changed
   std::vector<PartNames> formerNames_;
   std::vector<DrawingOfPart> stayDrawn_;  ///< as only the board has them

@@ -613,8 +613,12 @@ TEST_F(LibraryManager, MakesWayForSheetsThatOnlyBoardsHave) {
   EXPECT_EQ(databaseBehind(kTextSheet), ofFootprint);
   EXPECT_FALSE(platform::isMinimised(windowOfKind(kLibraryWindow)));
   EXPECT_EQ(WinBlockOf(activeWindow())->record.kind, kTextSheet);
-
   platform::destroyWindow(windowOfKind(kTextSheet));
+
+  EXPECT_EQ(databaseBehind(kNetSheet), BoardDb);
+  command(kObstacleSheet);
+  EXPECT_EQ(GetActiveDatabase(), ofFootprint) << "in a sheet that was not open yet";
+  platform::destroyWindow(windowOfKind(kObstacleSheet));
   for (const int sheet : {+kNetSheet, +kLayerSheet}) EXPECT_EQ(databaseBehind(sheet), BoardDb);
   EXPECT_EQ(closeFront(), kLibraryWindow);
   EXPECT_EQ(GetActiveDatabase(), ofFootprint);
