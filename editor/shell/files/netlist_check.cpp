@@ -87,11 +87,12 @@ std::string currentNetlist(const std::string& linked, const char* given) {
   return path.empty() && !given ? askForNetlist(linked) : path;
 }
 
-/// Since it was merged. A copy of that may have a new time.
+/// Since it was merged. Its copy may just have got a new time.
 bool hasChanged(const std::string& netlist) {
   const DbAttr link = boardLink(kNetlistLink);
-  return !isSameTime(UFileTimestamp(netlist.c_str()), link.value) &&
-         (link.word == 0 || UFileChecksum(netlist.c_str()) != link.word);
+  if (isSameTime(UFileTimestamp(netlist.c_str()), link.value)) return false;
+  const bool isCopy = link.word != 0 && !platform::sameName(netlist, NameStr(link.name));
+  return !isCopy || UFileChecksum(netlist.c_str()) != link.word;
 }
 
 }  // namespace
