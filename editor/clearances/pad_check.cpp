@@ -184,7 +184,7 @@ int CheckCompPads(const Check& check, int component, const DbComp* record, int w
     return CheckPad(check, component, pin, net, record, withConnections) != 0;
   };
   if (record->freeVia & kFreeViaOrTestPoint) {
-    const int net = qtreeBuilt ? MzQTreePinNet(component, 1) : FrViaGetNetId(component);
+    const int net = qtreeBuilt ? MzQTreePinNet(component, 1) : netOfPad(component, 1);
     const bool mayStand = passes(1, -net);
     return passes(1, net) && mayStand;
   }
