@@ -71,7 +71,8 @@ void PartMerge::component(DbComp& record) {
   }
   CompPut(id, &record);
   cameFromFile_[id] = isOnBottom;
-  if (original != 0 && merge_.scope.isCopy()) originals_[id] = original;
+  // From below, its footprint would be taken for the original in the next merge, and mirrored.
+  if (original != 0 && merge_.scope.isCopy() && !isOnBottom) originals_[id] = original;
   merge_.components.set(position, id);
   const int32_t uid = CompGetPtr(id)->uid;
   if (uidInFile != 0) uids_[uidInFile] = uid, merge_.uidsInFile[uid] = uidInFile;

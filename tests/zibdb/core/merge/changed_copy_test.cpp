@@ -1273,6 +1273,40 @@ TEST_F(ChangedCopy, KeepsTheNameOfAFootprintThatHasGotAPad) {
   }
 }
 
+TEST_F(ChangedCopy, MirrorsNoPartFromBelowThatHasGotAPad) {
+  openBoard(kBoard);
+  changeFootprint("X1", "ASKEW", [](DbSym& footprint) {  // pads that tell from which side one looks
+    for (int pad = 1; pad <= footprint.padCount; ++pad) footprint.pad[pad].x += 3000 * pad;
+  });
+  MirrorComp(kX1, 0);
+  ASSERT_EQ(DbSave(kBoard, 0), 1);
+  makeCopy([] {
+    const int own = CompGetPtr(kX1)->footprint;
+    const ScratchSym footprint;
+    SymGet(own, footprint.get());
+    footprint->pad[4] = footprint->pad[1], footprint->pad[4].y = 60000, footprint->padCount = 4;
+    SymPut(own, footprint.get());
+  });
+  const auto pads = [] {
+    std::vector<std::pair<int, int>> places;
+    for (int pad = 1; pad <= 4; ++pad) {
+      const Point at = wayBetween(PlacedPad(*CompGetPtr(kU1), 1).at,
+                                  PlacedPad(*CompGetPtr(kX1), pad).at);
+      places.emplace_back(at.x, at.y);
+    }
+    return places;
+  };
+  openBoard(kCopy);
+  const auto wanted = pads();
+  openBoard(kBoard);
+  for (int time = 1; time <= 6; ++time) {
+    merge();
+    EXPECT_EQ(pads(), wanted) << time;
+    EXPECT_TRUE(CompGetPtr(kX1)->flags & kCompBottom) << time;
+    changeSides();
+  }
+}
+
 /// X1 gets a fourth pad here. There it was moved, and a track leads through where that pad comes.
 TEST_F(ChangedCopy, LeadsNoTrackThroughPadsThatOnlyTheBoardHasGivenAPart) {
   openBoard(kBoard), unroute("VCC"), route({kX1, 2}, {}, {kX1, 3}, "VCC");
