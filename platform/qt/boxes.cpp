@@ -171,8 +171,8 @@ FileAnswer ask(QFileDialog& dialog, const FileQuestion& question) {
       const int type = int(dialog.nameFilters().indexOf(filter)) + 1;
       field->setText(fromText(question.typeChosen(type, toText(field->text()))));
       // Names that are typed from now on are of this type, too.
-      const std::string name = toText(field->text());
-      if (!endingOf(name).empty()) dialog.setDefaultSuffix(fromText(endingOf(name)));
+      const QString ending = QFileInfo(field->text()).suffix();
+      if (!ending.isEmpty()) dialog.setDefaultSuffix(ending);
     });
   if (dialog.exec() != QDialog::Accepted) return {};
   FileAnswer answer;

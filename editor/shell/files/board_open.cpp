@@ -97,8 +97,8 @@ void checkNewBoard() {
 /// Saves go back to the file that was opened, and what lies beside it is found by its bare name.
 void takeNames(const std::string& path) {
   nameBoard(path);
-  if (const std::string_view ending = platform::endingOf(path); !ending.empty())
-    DefaultBoardExt = ending;
+  const std::string_view ending = platform::endingOf(path);
+  DefaultBoardExt = ending.empty() ? ".ZIB" : ending;
   platform::changeWorkingFolder(path.substr(0, path.rfind('/') + 1));
 }
 

@@ -5,7 +5,6 @@
 
 #include "messages/library.h"
 #include "platform/boxes.h"
-#include "platform/endings.h"
 #include "platform/files.h"
 #include "zibdb/base.h"
 #include "zibdb/config.h"
@@ -76,9 +75,12 @@ int takeToSave(const platform::FileAnswer& answer, char* name, const char* exten
 
 /// The name with the extension of another type. One for all files has none.
 std::string renamed(const std::string& name, const platform::FileType& type) {
-  const std::string extension = UFilterExt(shownType(type).c_str());
-  if (extension == ".*" || name.empty()) return name;
-  return name.substr(0, name.size() - platform::endingOf(name).size()) + extension;
+  const char* extension = UFilterExt(shownType(type).c_str());
+  char path[kPathSize];
+  if (std::strcmp(extension, ".*") == 0 || !writePath(path, name)) return name;
+  UStripFileExt(path);
+  UReplaceFileExt(path, extension);
+  return path;
 }
 
 /// All names together may be as long as a list of one folder and the names in it.

@@ -34,3 +34,13 @@ TEST(NewBoard, AsksBeforeItReplacesTheOneWhoseNameItGets) {
   EXPECT_EQ(person.questions, 1);
   EXPECT_TRUE(contentOf("amp.ZIB") == before);
 }
+
+TEST(Board, WithoutAnEndingGivesTheNextOneItsOwn) {
+  setenv("QT_QPA_PLATFORM", "minimal", 1);
+  saveBoard("lights v1.1");
+  startEditor("\"lights v1.1\"");
+  script::end();
+  const Hasty person({"lights v1.2"});
+  send(cmd::kSaveAs);
+  EXPECT_TRUE(std::filesystem::exists("lights v1.2.ZIB"));
+}
