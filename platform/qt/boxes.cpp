@@ -12,6 +12,7 @@
 #include <QTreeView>
 #include <cstdio>
 
+#include "platform/endings.h"
 #include "platform/files.h"
 #include "platform/own_files.h"
 #include "platform/qt/application.h"
@@ -199,6 +200,7 @@ class SaveDialog : public QFileDialog {
       : QFileDialog(over, fromText(question.title)), own_(question.own) {}
 
   void accept() override {
+    addEnding();
     const QStringList chosen = selectedFiles();
     const bool isFirstType = nameFilters().indexOf(selectedNameFilter()) <= 0;
     setOption(DontConfirmOverwrite, isFirstType && !own_.empty() && chosen.size() == 1 &&
@@ -207,6 +209,16 @@ class SaveDialog : public QFileDialog {
   }
 
  private:
+  /// The toolkit does so only where a name has no point at all, not to "lights v1.1".
+  void addEnding() {
+    const QStringList chosen = selectedFiles();
+    if (chosen.size() != 1 || QFileInfo(chosen[0]).isDir()) return;
+    if (defaultSuffix().isEmpty() || selectedNameFilter().endsWith("(*)")) return;
+    if (!endingOf(toText(chosen[0])).empty()) return;
+    findChild<QLineEdit*>("fileNameEdit")
+        ->setText(directory().relativeFilePath(chosen[0]) + '.' + defaultSuffix());
+  }
+
   const std::string own_;
 };
 

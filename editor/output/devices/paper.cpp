@@ -1,5 +1,6 @@
 // Prints to scale.
 #include <cmath>
+#include <set>
 
 #include "editor/output/devices/devices.h"
 #include "platform/printing.h"
@@ -13,10 +14,21 @@ namespace {
 
 constexpr platform::Colour kBlack = 0, kWhite = 0xFFFFFF;
 
+/// The board's outline lies on the global layer.
+bool showsOneLayer(const Artwork& artwork) {
+  std::set<int> layers{0};
+  for (const Mark& mark : artwork.marks) layers.insert(mark.layer);
+  return layers.size() == 2;
+}
+
 class Printer {
  public:
-  Printer(platform::PrintJob& job, const PrintLook& look, const Box& box)
-      : page_(job.page()), look_(look), perInch_(job.dotsPerInch()) {
+  Printer(platform::PrintJob& job, const PrintLook& look, const Artwork& artwork)
+      : page_(job.page()),
+        look_(look),
+        perInch_(job.dotsPerInch()),
+        hasPaleFills_(!showsOneLayer(artwork)) {
+    const Box box = artwork.box();
     origin_ = {0, double(page_.height())};
     if (!look.centred) return;
     origin_ = {(page_.width() - (box.low.x + box.high.x) * perInch_) / 2,
@@ -25,7 +37,7 @@ class Printer {
 
   void draw(const Mark& mark) {
     ink_ = look_.inColor && mark.color != kWhite ? mark.color : kBlack;
-    if (mark.isFill) ink_ = platform::paleInk(ink_);
+    if (mark.isFill && hasPaleFills_) ink_ = platform::paleInk(ink_);
     std::visit(*this, mark.shape);
   }
 
@@ -111,6 +123,7 @@ class Printer {
   platform::Surface& page_;
   const PrintLook& look_;
   const double perInch_;
+  const bool hasPaleFills_;
   Spot origin_;  ///< in dots
   platform::Colour ink_ = kBlack;
 };
@@ -118,7 +131,7 @@ class Printer {
 }  // namespace
 
 bool printArtwork(const Artwork& artwork, const PrintLook& look, platform::PrintJob& job) {
-  Printer printer(job, look, artwork.box());
+  Printer printer(job, look, artwork);
   for (const bool fills : {true, false})
     for (const Mark& mark : artwork.marks)
       if (mark.isFill == fills) printer.draw(mark);

@@ -322,7 +322,8 @@ void moveToNextWindow() {
     rewindSweep();
   else if (!hasPassToTake() || !moveToConnections())
     return nextSweep();
-  if (boardHeader().modified &&
+  // Where nobody works there is only the result to lose, and backups push out the person's.
+  if (!hasSwitch('k') && boardHeader().modified &&
       MzGoal.routedCount != std::exchange(batch.routedAtBackup, MzGoal.routedCount)) {
     const AsInFiles plain;
     DbBackup();

@@ -20,6 +20,7 @@
 #include "editor/shell/menus/menus.h"
 #include "editor/shell/scopes.h"
 #include "messages/shell.h"
+#include "platform/endings.h"
 #include "platform/files.h"
 #include "platform/own_files.h"
 #include "zibdb.h"
@@ -96,8 +97,8 @@ void checkNewBoard() {
 /// Saves go back to the file that was opened, and what lies beside it is found by its bare name.
 void takeNames(const std::string& path) {
   nameBoard(path);
-  const size_t point = path.rfind('.');
-  if (point != std::string::npos && point > path.rfind('/')) DefaultBoardExt = path.substr(point);
+  const std::string_view ending = platform::endingOf(path);
+  DefaultBoardExt = ending.empty() ? ".ZIB" : ending;
   platform::changeWorkingFolder(path.substr(0, path.rfind('/') + 1));
 }
 
@@ -215,7 +216,7 @@ void leaveInstallation() {
 void startFromNetlist(const std::string& netlist) {
   linkFile(kNetlistLink, netlist);
   const std::string name = withEnding(netlist, DefaultBoardExt.c_str());
-  if (!platform::isSameFile(name, netlist)) nameBoard(name);
+  if (!platform::isSameFile(name, netlist)) writePath(LoadFilename, name);  // to be offered
   knowBoardFile();  // whether to replace one is asked with the name
   if (FileSave(1, 0, true))
     RunRevmark(netlist.c_str());

@@ -18,6 +18,7 @@
 #include "messages/library.h"
 #include "messages/netlists.h"
 #include "messages/shell.h"
+#include "platform/boxes.h"
 #include "platform/files.h"
 #include "platform/messages.h"
 #include "platform/process.h"
@@ -87,12 +88,15 @@ std::string currentNetlist(const std::string& linked, const char* given) {
   return path.empty() && !given ? askForNetlist(linked) : path;
 }
 
-/// Since it was merged. Its copy may just have got a new time.
-bool hasChanged(const std::string& netlist) {
-  const DbAttr link = boardLink(kNetlistLink);
-  if (isSameTime(UFileTimestamp(netlist.c_str()), link.value)) return false;
-  const bool isCopy = link.word != 0 && !platform::sameName(netlist, NameStr(link.name));
-  return !isCopy || UFileChecksum(netlist.c_str()) != link.word;
+/// `isSame`: only its time is new. Then a merge could but bring back what was deleted on the board,
+/// so Enter does without.
+bool agreesToUpdate(const std::string& netlist, bool isSame) {
+  const std::string question =
+      messageText(isSame ? kOfferSameNetlist : kOfferUpdate, netlist, CurrentBoardName);
+  if (!isSame) return UAskYesNo(question.c_str());
+  return !hasSwitch('b') &&
+         platform::showBox(ApplicWindow, platform::Icon::Question, platform::Buttons::NoYes,
+                           "Vantry", question) == platform::Answer::Yes;
 }
 
 }  // namespace
@@ -102,8 +106,11 @@ int RevmarkCheck(const char* given) {
   if (linked.empty()) return 0;
   const std::string netlist = currentNetlist(linked, given);
   if (netlist.empty()) return 0;
-  if (!hasChanged(netlist)) return 0;
-  if (!UAskYesNo(messageText(kOfferUpdate, CurrentBoardName).c_str())) return 0;
+  const DbAttr link = boardLink(kNetlistLink);
+  if (isSameTime(UFileTimestamp(netlist.c_str()), link.value)) return 0;
+  const bool isSame = link.word != 0 && UFileChecksum(netlist.c_str()) == link.word;
+  const bool isCopy = !platform::sameName(netlist, NameStr(link.name));  // which has a new time
+  if ((isSame && isCopy) || !agreesToUpdate(netlist, isSame)) return 0;
   return RunRevmark(netlist.c_str());
 }
 

@@ -64,9 +64,9 @@ void startDebugOutput() {
 
 void setSwitch(char letter, int value) { Flags[letter - 'a'] = static_cast<uint8_t>(value); }
 
-/// Dropping all changes means working without a person, and that means routing at once.
+/// Nobody sits there when all changes are dropped, or when the editor ends with a placed board.
 void completeSwitches() {
-  if (hasSwitch('w')) setSwitch('b', 1);
+  if (hasSwitch('w') || (hasSwitch('p') && hasSwitch('k'))) setSwitch('b', 1);
   if (hasSwitch('b') || hasSwitch('p')) setSwitch('i', 1);
 }
 

@@ -588,6 +588,20 @@ TEST_F(Plots, APrintShowsWhatLiesOnAPour) {
   }
 }
 
+// Without the other layers a pour is ink that keeps the acid off.
+TEST_F(Plots, APrintOfOneCopperLayerIsBlack) {
+  open("demo.ZIB");
+  for (int layer = 1; layer <= header().layerCount; ++layer) UiView->drawn[layer] = layer == 2;
+  script::dialog("set 31902 1, set 31907 b.pdf, click 31340");
+  send(cmd::kPrint);
+  const Picture page("b.pdf", 600);
+  const auto isGrey = [](char dot) { return uint8_t(dot) > 0 && uint8_t(dot) < 255; };
+  const auto isBlack = [](char dot) { return dot == 0; };
+  EXPECT_GT(std::ranges::count_if(page.grey, isBlack), 0);
+  EXPECT_LT(20 * std::ranges::count_if(page.grey, isGrey),
+            std::ranges::count_if(page.grey, isBlack));
+}
+
 TEST_F(Plots, APrintTellsWhereItIsAndWhatIsCutOff) {
   open("demo.ZIB");
   const auto print = [](const std::string& scale) {

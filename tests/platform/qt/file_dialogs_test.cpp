@@ -3,11 +3,7 @@
 
 #include <QAbstractButton>
 #include <QApplication>
-#include <QFileDialog>
 #include <QKeyEvent>
-#include <QMessageBox>
-#include <QPushButton>
-#include <QTimer>
 #include <QTreeView>
 #include <QWindow>
 #include <filesystem>
@@ -15,6 +11,7 @@
 
 #include "platform/boxes.h"
 #include "platform/windows.h"
+#include "support/hasty.h"
 
 namespace {
 
@@ -54,36 +51,43 @@ class Meddler : public QObject {
   bool hasPressed_ = false;
 };
 
-/// Takes the name that is offered, and whatever Enter answers to a question.
-class Hasty : public QObject {
- public:
-  Hasty() { look(); }
-  int questions = 0;
-
- private:
-  void look() {
-    QTimer::singleShot(20, this, &Hasty::look);
-    QWidget* const front = QApplication::activeModalWidget();
-    if (auto* question = qobject_cast<QMessageBox*>(front)) {
-      ++questions;
-      question->defaultButton()->click();
-    } else if (auto* dialog = qobject_cast<QFileDialog*>(front)) {
-      questions > 0 ? dialog->reject() : static_cast<QDialog*>(dialog)->accept();
-    }
-  }
-};
-
 TEST(FileDialogs, AskBeforeTheyReplaceAFileThatIsNotThePersonsOwn) {
   setenv("QT_QPA_PLATFORM", "minimal", 1);
   std::ofstream("a.zib") << "a";
   const std::string name = std::filesystem::absolute("a.zib");
   platform::screenRect();  // starts the toolkit
   for (const bool isOwn : {true, false}) {
-    const Hasty person;
+    const Hasty person({""});
     const auto answer = platform::askFileToSave(
         nullptr, {.name = name, .ending = ".zib", .own = isOwn ? name : ""});
     EXPECT_EQ(answer.names.size(), isOwn ? 1u : 0u);
     EXPECT_EQ(person.questions, isOwn ? 0 : 1);
+  }
+}
+
+TEST(FileDialogs, GiveEachNameItsEndingWhateverPointsItHas) {
+  setenv("QT_QPA_PLATFORM", "minimal", 1);
+  std::filesystem::create_directory("v1.2");
+  platform::screenRect();  // starts the toolkit
+  const std::vector<platform::FileType> board{{"Board", "*.zib"}}, all{{"All files", "*.*"}};
+  const std::string folder = std::filesystem::current_path().string() + "/";
+  struct Case {
+    std::vector<std::string> typed;
+    const std::vector<platform::FileType>& types;
+    const char* saved;
+  };
+  for (const Case& c : {Case{{"lights"}, board, "lights.zib"},
+                        {{"lights v1.1"}, board, "lights v1.1.zib"},
+                        {{folder + "lights v1.1"}, board, "lights v1.1.zib"},
+                        {{"for Dr. Miller"}, board, "for Dr. Miller.zib"},
+                        {{"lights v1.1.ZIB"}, board, "lights v1.1.ZIB"},
+                        {{"parts.csv"}, board, "parts.csv"},
+                        {{"lights v1.1"}, all, "lights v1.1"},
+                        {{"v1.2", "lights v1.1"}, board, "v1.2/lights v1.1.zib"}}) {
+    const Hasty person(c.typed);
+    const auto answer = platform::askFileToSave(
+        nullptr, {.name = folder + "old.zib", .types = c.types, .ending = ".zib"});
+    EXPECT_EQ(answer.names, std::vector{folder + c.saved});
   }
 }
 

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "editor/placer/placer.h"
+#include "editor/shell/files/board_file.h"
 #include "editor/shell/frame/message_loop.h"
 #include "support/child.h"
 #include "support/editor_run.h"
@@ -56,6 +57,17 @@ TEST(PlacingBatch, FailsWhenItCannotSaveAndLeavesTheInput) {
   const std::string before = contentOf("in.ZIB");
   EXPECT_EQ(statusOfBatch("in.ZIB no/such/folder/out.ZIB"), EXIT_FAILURE);
   EXPECT_EQ(contentOf("in.ZIB"), before);
+}
+
+TEST(PlacingBatch, WaitsForNobodyWhereThereIsADisplay) {
+  saveHeap();
+  ASSERT_EQ(DbLoadExtended("in.ZIB", 0), 1);
+  linkFile(kNetlistLink, here("in.ZIB"));  // of another time than the board knows
+  ASSERT_EQ(DbSave("in.ZIB", 0), 1);
+  const std::string program = platform::suiteProgramFolder() + "/vantry";
+  const std::string run = "QT_QPA_PLATFORM=minimal ASAN_OPTIONS=detect_leaks=0 timeout 60 ";
+  EXPECT_EQ(std::system((run + program + " -p -k in.ZIB out.ZIB").c_str()), 0);
+  EXPECT_TRUE(std::filesystem::exists("out.ZIB"));
 }
 
 TEST(PlacingBatch, LeavesABoardForEachPassFromWhichItCanGoOn) {

@@ -776,6 +776,19 @@ TEST(Batch, WithSwitchWItEndsAfterTheLastSweepAndSavesNothing) {
   EXPECT_TRUE(contentOf("demo.ZIB") == before);
 }
 
+TEST(Batch, MakesNoBackupsThatWouldPushOutThePersons) {
+  copyDemo();
+  changeDemo("demo.ZIB", [] {
+    changeSweeps([](DbSf& sweep) {
+      sweep.startDirection[0] = kSweepUp;
+      sweep.mapWidth = sweep.mapHeight = 70;
+      sweep.overlapX = sweep.overlapY = 20;
+    });
+  });
+  ASSERT_EQ(runBatch("demo.ZIB out.ZIB", "-b -k", ""), 0) << contentOf("said");
+  EXPECT_FALSE(std::filesystem::exists("BACKUP1.ZIB"));
+}
+
 TEST(Batch, FailsWithoutAPassToRun) {
   copyDemo();
   changeDemo("bare.ZIB", [] {

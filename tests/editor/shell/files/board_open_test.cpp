@@ -1,5 +1,6 @@
 // One board after another.
 #include "editor/sheets/sheet.h"
+#include "support/hasty.h"
 #include "support/person.h"
 
 using namespace person;
@@ -19,4 +20,27 @@ TEST_F(AtTheDemo, IsOpenedAfterABoardWithMoreLayers) {
   choose(cmd::kFirstLayer + LevFind("SSTOP"));
   script::files({platform::installationFolder() + "/two_layers.tpl"}), choose(cmd::kNew);
   EXPECT_EQ(Ui->layer, 1) << "a new board begins there, too";
+}
+
+// The folder has the board "amp.ZIB" and its next netlist.
+TEST(NewBoard, AsksBeforeItReplacesTheOneWhoseNameItGets) {
+  setenv("QT_QPA_PLATFORM", "minimal", 1);
+  saveBoard("amp.ZIB"), saveBoard("amp.znl", 2);
+  const std::string before = contentOf("amp.ZIB");
+  startEditor("amp.ZIB");
+  script::end();  // the dialogs are the toolkit's own
+  const Hasty person({platform::installationFolder() + "/two_layers.tpl", here("amp.znl"), ""});
+  send(cmd::kNew);
+  EXPECT_EQ(person.questions, 1);
+  EXPECT_TRUE(contentOf("amp.ZIB") == before);
+}
+
+TEST(Board, WithoutAnEndingGivesTheNextOneItsOwn) {
+  setenv("QT_QPA_PLATFORM", "minimal", 1);
+  saveBoard("lights v1.1");
+  startEditor("\"lights v1.1\"");
+  script::end();
+  const Hasty person({"lights v1.2"});
+  send(cmd::kSaveAs);
+  EXPECT_TRUE(std::filesystem::exists("lights v1.2.ZIB"));
 }

@@ -61,27 +61,33 @@ TEST(Netlist, ChangedOneIsOfferedAndHandedOver) {
     const char* what;
     const char* netlist;
     int stamp;
-    bool isOffered;
+    bool isOffered, isMerged;  ///< who presses Enter gets it merged
+    int sum = 0;
   };
   constexpr int kHour = 3600;
   fs::create_directory("other nets");
   const std::string board = here("my board.zib");
-  const std::string elsewhere = here("other nets/a.znl");
+  const std::string elsewhere = here("other nets/a.znl"), beside = here("a.znl");
   writeNetlist("a.znl");
   writeNetlist(elsewhere);
   startEditor("");
   for (const Case& c :
-       {Case{"same", "a.znl", 0, false}, Case{"an hour off", "a.znl", -kHour, false},
-        Case{"a minute off", "a.znl", 60, true},
-        Case{"in another folder", elsewhere.c_str(), 60, true}}) {
+       {Case{"same", "a.znl", 0, false, false}, Case{"an hour off", "a.znl", -kHour, false, false},
+        Case{"a minute off", "a.znl", 60, true, true},
+        Case{"in another folder", elsewhere.c_str(), 60, true, true},
+        Case{"changed", beside.c_str(), 60, true, true, UFileChecksum("a.znl") + 1},
+        Case{"only a new time", beside.c_str(), 60, true, false, UFileChecksum("a.znl")}}) {
     SCOPED_TRACE(c.what);
-    makeLinkedBoard(board, kNetlistLink, c.netlist, c.stamp);
+    makeLinkedBoard(board, kNetlistLink, c.netlist, c.stamp, c.sum);
     script::begin();
     script::files({board});
     const std::string said = saidByProgramsOf([] { send(cmd::kOpen); });
-    EXPECT_EQ(script::boxes().size(), size_t{c.isOffered});
+    ASSERT_EQ(script::boxes().size(), size_t{c.isOffered});
+    if (c.isOffered) {
+      EXPECT_NE(script::boxes()[0].text.find(here(c.netlist)), std::string::npos);
+    }
     // These netlists are none, and the merging program names the one that it was given.
-    EXPECT_EQ(said.find(here(c.netlist) + ": it is no board file") != said.npos, c.isOffered)
+    EXPECT_EQ(said.find(here(c.netlist) + ": it is no board file") != said.npos, c.isMerged)
         << said;
     EXPECT_FALSE(fs::exists("BACKUP1.ZIB")) << "the board is as it was";
   }
