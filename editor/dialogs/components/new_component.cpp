@@ -34,6 +34,7 @@ Model takeModel() {
   const std::vector<AltView> entries = selectedEntries(kKindComponent);
   if (entries.empty()) {
     DbDefault(kKindComponent, &model.record, recordCount(kKindComponent) + 1);
+    model.record.freeVia = int16_t(Ui->toolFlags & kJumper);
   } else {
     model.id = entries.front().id;
     AltGet(kKindComponent, model.id, &model.record);

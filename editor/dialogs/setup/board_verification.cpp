@@ -65,6 +65,7 @@ bool refillPours() {
 /// What gets no markers, though a board that has it cannot be made.
 std::string remarks() {
   std::string text = openConnections() + faultsOfPlanes();
+  if (prefs.checkWindowOnly) text += LangStr(kOnlyRoutersMap);
   if (!prefs.doRouteSpaceCheck) text += LangStr(kNoRoutingSpacing);
   if (!prefs.doPlaceSpaceCheck || prefs.checkWindowOnly) text += LangStr(kNoPlacementSpacing);
   if (!text.empty()) text.pop_back();

@@ -9,7 +9,9 @@
 #include "editor/base/host.h"
 #include "editor/base/no_change.h"
 #include "editor/base/paths.h"
+#include "editor/clearances/board_index.h"
 #include "editor/clearances/board_outlines.h"
+#include "editor/clearances/clearances.h"
 #include "editor/output/artwork/board_walk.h"
 #include "editor/output/devices/apertures.h"
 #include "editor/output/devices/devices.h"
@@ -176,6 +178,43 @@ std::string misplacedParts() {
   return lineOn(kNotPlaced, notPlaced) + lineOn(kOutside, outside);
 }
 
+/// Whose copper a marker names; 0: nobody's.
+struct Owner {
+  int part = 0, net = 0;
+};
+
+Owner ownerOf(const Party& party) {
+  if (party.kind == kKindConnection) return {0, ConnGetPtr(party.id)->net};
+  if (party.kind == kKindComponent) {
+    const int part = CompFindUID(party.id);
+    return {part, netOfPad(part, party.detail)};
+  }
+  if (party.kind != kKindObstacle) return {};
+  const DbObs& obstacle = *ObsGetPtr(party.id);
+  const int part = obstacle.owner > 0 ? CompSymNext(0, obstacle.owner) : -obstacle.owner;
+  return {part, netOfObstacle(obstacle, part)};
+}
+
+/// Copper of one part may join its pads: that is how its maker wants it.
+bool isShort(const Violation& found) {
+  const Owner a = ownerOf(found.first), b = ownerOf(found.second);
+  return found.actual <= 0 && a.net > 0 && b.net > 0 && a.net != b.net &&
+         (a.part == 0 || a.part != b.part);
+}
+
+/// A line on places where copper of two nets touches. Nobody has looked for them while the online
+/// checks are off.
+std::string shorts() {
+  std::vector<Violation> found;
+  const IndexedBoard board;
+  CheckAllObjects({.scope = board, .mode = kCheckReport, .rules = spacingOnly(), .list = &found});
+  std::set<std::pair<int, int>> places;
+  for (const Violation& one : found)
+    if (isShort(one)) places.insert({one.at.x, one.at.y});
+  if (places.empty()) return "";
+  return places.size() == 1 ? LangStr(kOneShort) : messageText(kManyShorts, places.size());
+}
+
 /// A line on films that no job makes, and that would go to the board house with the others.
 std::string olderFilms() {
   std::vector<std::string> names;
@@ -194,10 +233,11 @@ void finish() {
   if (run->files.paths().empty() && run->prints.empty()) throw Refusal(LangStr(kNoJob));
   if (run->usesApertures) run->files.add("*.APP", apertureListText(run->apertures.all()));
   if (prefs.createDrillFiles) addDrillTapes(run->files);
+  const std::string touching = run->usesApertures ? shorts() : "";
   if (!writeOutput(run->files)) return;
   if (run->usesApertures) {
     storeApertures();
-    tellWhatIsWrong(openConnections() + partedNets(run->joints) + planesWithoutNet() +
+    tellWhatIsWrong(touching + openConnections() + partedNets(run->joints) + planesWithoutNet() +
                     forgottenLayers() + olderFilms());
   }
   print();

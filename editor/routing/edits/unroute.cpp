@@ -99,15 +99,12 @@ bool addCrossing(DbConn& route, int i, const Extents& box) {
 }
 
 /// Only level, upright and diagonal tracks are cut: others would get a kink.
-int rectEdgeSplit(DbConn& route, const Extents& box) {
-  int crossings = 0;
+void rectEdgeSplit(DbConn& route, const Extents& box) {
   for (int i = 0; i < lastCorner(route); ++i) {
     const DbCrn &a = route.corner[i], &b = route.corner[i + 1];
     const int64_t dx = std::abs(int64_t{b.x} - a.x), dy = std::abs(int64_t{b.y} - a.y);
-    if ((dx == 0 || dy == 0 || dx == dy) && !isProtected(a) && addCrossing(route, i, box))
-      ++crossings, ++i;
+    if ((dx == 0 || dy == 0 || dx == dy) && !isProtected(a) && addCrossing(route, i, box)) ++i;
   }
-  return crossings;
 }
 
 /// From one end towards the other, to the first track that begins in the box or, `orTouches`, meets
@@ -125,17 +122,16 @@ int walkTo(const DbConn& route, bool forward, const Extents& box, bool orTouches
   return orTouches ? -1 : end - step;
 }
 
-bool ripArea(DbConn& route, const Extents& box, int crossings) {
+/// All that lies between the first and the last piece in the box, or nothing.
+bool ripArea(DbConn& route, const Extents& box) {
   const int last = lastCorner(route);
   const bool startsInside = isInside(placeOf(route.corner[0]), box),
              endsInside = isInside(placeOf(route.corner[last]), box);
-  if (startsInside && endsInside && crossings == 0 &&
-      std::any_of(route.corner + 1, route.corner + last, isProtected))
-    return false;
   const bool passesThrough = !startsInside && !endsInside;
   const int first = startsInside ? 0 : walkTo(route, true, box, passesThrough);
   const int end = endsInside ? last : walkTo(route, false, box, passesThrough);
   if (first < 0 || end <= first) return false;
+  if (std::any_of(route.corner + first, route.corner + end, isProtected)) return false;
   unrouteSpan(route, first, end);
   return true;
 }
@@ -179,7 +175,8 @@ int unrutArea(int command, DbConn* connection) {
   const Extents area = selectedArea();
   if (!unrutConnInRect(*connection, area)) return 0;
   const Extents box = command != cmd::kUnrouteTrack ? area : routableArea();
-  if (!ripArea(*connection, box, rectEdgeSplit(*connection, box))) return 0;
+  rectEdgeSplit(*connection, box);
+  if (!ripArea(*connection, box)) return 0;
   connReduce(connection);
   return 1;
 }

@@ -10,7 +10,7 @@
 #include "editor/sheets/sheet.h"
 #include "zibdb/records.h"
 
-constexpr int kListedStrategies = 7;
+constexpr int kListedStrategies = 9;
 
 DbSf strategyOf(Row row);
 std::string strategyName(Row row);

@@ -14,7 +14,7 @@ using namespace texts::sweep_sheet;
 using texts::placement_sheet::kOptionGroup;
 }  // namespace msg
 
-constexpr int kListedPasses = 3;
+constexpr int kListedPasses = 4;
 constexpr int kPassTypes = kPassHeuristic | kPassMaze | kPassCleanUp | kPassCheckAndRip |
                            kPassCheckAll | kPassReduceVias | kPassFanout;
 

@@ -82,12 +82,14 @@ std::optional<int> padScore(const DbComp& component, const DbSymPad& pad, int la
   return hits ? 0 : score;
 }
 
+/// Of what is equally near, the sort is meant that the tool is for: a via may lie in a pad.
 struct Search {
   ComponentHit hit;
-  int best = INT_MAX;
+  std::pair<int, bool> best{INT_MAX, true};
 
   void offer(int score, ComponentHit candidate) {
-    if (score < best) best = score, hit = candidate;
+    const std::pair offered{score, !isWantedSort(latestComp(candidate.component))};
+    if (offered < best) best = offered, hit = candidate;
   }
 
   void offerPads(int id, const DbComp& component) {

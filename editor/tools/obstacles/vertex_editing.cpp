@@ -221,6 +221,14 @@ bool hasStoredShape() {
   return o.isAsStored();
 }
 
+/// A line that is being drawn was closed only because its former kind is.
+void openAgain() {
+  Outline o;
+  if (!isNew(o.entry) || o.isOfClosedKind() || o.held != o.last() - 1) return;
+  --o.record->cornerCount;
+  o.store();
+}
+
 /// An outline that was only clicked is let go when the dialog is cancelled.
 int editProperties() {
   hideEdit();
@@ -229,7 +237,9 @@ int editProperties() {
   {
     const PictureHold hold;
     EditLevel step;
+    const bool wasClosed = Outline().isClosed();
     accepted = UeObs();
+    if (accepted && wasClosed) openAgain();
     if (accepted) step.keep();
     UStatusText(LangStr(accepted ? texts::shared::kChanged : texts::shared::kCancelled));
   }

@@ -75,6 +75,13 @@ TEST_F(Settings, VerificationRunsTheChosenChecksAndCountsTheMarkers) {
     EXPECT_NE(lastBox().find(leftOut), std::string::npos) << leftOut;
 }
 
+TEST_F(Settings, VerificationOfTheWindowSaysThatTheRestWasNotChecked) {
+  for (const bool isOnlyWindow : {true, false}) {
+    run(cmd::kCheckDesign, "set 63200 " + std::to_string(isOnlyWindow) + ", " + kOk);
+    EXPECT_EQ(lastBox().find("the router's map") != std::string::npos, isOnlyWindow) << lastBox();
+  }
+}
+
 TEST_F(Settings, WhoOpensTheChecksSwitchesOffOnlyWhatTheyUntick) {
   const int before = drcRulesInForce;
   run(cmd::kCheckDesign, "click 63204, " + kCancel);

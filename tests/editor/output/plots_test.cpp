@@ -12,6 +12,7 @@
 #include "support/copper.h"
 #include "support/editor_run.h"
 #include "support/person.h"
+#include "support/stored_board.h"
 #include "zibdb/color_rules.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/exact_distances.h"
@@ -673,6 +674,21 @@ TEST_F(Plots, SayWhatTheyLeaveOutAndWhatIsOutsideAndKeepNoOldTape) {
     EXPECT_NE(script::boxes()[0].text.find(line), std::string::npos) << script::boxes()[0].text;
   EXPECT_TRUE(fs::exists("b-PTH.DRL"));
   EXPECT_FALSE(fs::exists("b-NPTH.DRL"));
+}
+
+/// The editor begins with the online checks off, so nobody has looked for shorts before.
+TEST_F(Plots, TellWhereCopperOfTwoNetsTouchesAndLeaveTheBoardAsItIs) {
+  open("demo.ZIB");
+  send(cmd::kRunPostProcess);  // the board has its apertures now
+  EXPECT_EQ(person::lastBox().find("touches"), std::string::npos) << person::lastBox();
+  DbComp moved = *CompGetPtr(CompFind("R2"));
+  const DbComp& other = *CompGetPtr(CompFind("R9"));
+  moved.x = other.x, moved.y = other.y, CompPut(CompFind("R2"), &moved);
+  const StoredBoard before;
+  send(cmd::kRunPostProcess);
+  EXPECT_NE(person::lastBox().find("Copper of two nets touches in "), std::string::npos)
+      << person::lastBox();
+  EXPECT_EQ(StoredBoard().changesSince(before), "") << "it has got markers";
 }
 
 TEST_F(Plots, TellOfOlderFilmsAndDropOlderTapesButNotThoseOfANeighbour) {

@@ -293,6 +293,16 @@ TEST_F(BoardCommands, TracksBecomeJumpersOrGetAMarker) {
   EXPECT_EQ(ConnGetPtr(1)->fromComp + ConnGetPtr(1)->toComp, 1 + 2);
 }
 
+TEST_F(BoardCommands, ANewJumperIsOne) {
+  setUpJumpers();
+  open();
+  script::dialog("set 57408 W7, set 57423 SHORT, click 31340");
+  choose(cmd::kNewJumper);
+  clickAt(3000, 2000);
+  ASSERT_NE(CompFind("W7"), 0) << lastBox();
+  EXPECT_EQ(CompGetPtr(CompFind("W7"))->freeVia, kJumper);
+}
+
 TEST_F(BoardCommands, AWireLinkJoinsItsNetForEverybody) {
   setUpJumpers();
   route({{{0, 1000}, 1}, {{1000, 1000}, kJumperLayer, 1}, {{3400, 1000}, 1, 1}, {{9000, 1000}, 0}});

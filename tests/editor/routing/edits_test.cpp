@@ -255,6 +255,33 @@ TEST_F(HandEdits, UnroutingANetSparesWhatIsFrozen) {
   EXPECT_TRUE(isRouted(frozen));
 }
 
+TEST_F(HandEdits, UnroutingABoxSparesLockedPieces) {
+  const Way straight{{10, 10}, {60, 10}}, bent{{10, 10}, {30, 10}, {30, 40}, {70, 40}};
+  const Way andBack{{10, 10}, {60, 10}, {60, 40}, {10, 40}};
+  const Step low{5, 5}, high{90, 50};
+  const struct {
+    const char* what;
+    const Way& corners;
+    int lockedPiece;
+    Step from, to;
+  } cases[] = {{"a straight track", straight, 0, low, high},
+               {"the first piece", bent, 0, low, high},
+               {"the last piece", bent, 2, low, high},
+               {"between ends outside of the box", bent, 1, {25, 5}, {45, 45}},
+               {"outside, where the track comes back", andBack, 1, {5, 5}, {30, 50}}};
+  start(cmd::kDefaultRouting);
+  for (const auto& c : cases) {
+    for (const bool isLocked : {true, false}) {
+      const int id = route(c.corners);
+      for (int i = c.lockedPiece; isLocked && i < c.lockedPiece + 2; ++i)
+        ConnGetPtr(id)->corner[i].flags |= kCornerLocked;
+      box(c.from, c.to), command(cmd::kUnrouteSegment);
+      EXPECT_EQ(isRouted(id), isLocked) << c.what;
+      ConnDelete(id);
+    }
+  }
+}
+
 TEST_F(HandEdits, ABendDropsPointsThatRepeat) {
   const int id = route({{10, 10, 0}, {30, 30, 0}, {30, 30, 0}, {70, 10}});
   start(cmd::kDefaultRouting);

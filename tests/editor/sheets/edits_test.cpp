@@ -113,10 +113,10 @@ TEST_F(SheetEdits, SweepsLeaveTheRunningEntryAlone) {
   openSheet(kSweepSheet);
   changeHeader([](dbView& header) { header.strategyEntry = 3; });
   freshPictureOf(sheet);
-  click(5, 0);
+  click(6, 0);
   edit("set 55297 1, click 55270, click 31340");
-  EXPECT_EQ(cell(5, 1) + cell(5, 6), "DoneFanout");
-  EXPECT_EQ(cell(13, 1), "No");
+  EXPECT_EQ(cell(6, 1) + cell(6, 6), "DoneFanout");
+  EXPECT_EQ(cell(16, 1), "No");
   EXPECT_EQ(header().strategyEntry, 3);
 }
 

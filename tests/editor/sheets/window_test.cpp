@@ -47,10 +47,10 @@ TEST_F(Sheets, ClicksSelectCellsColumnsAndGroups) {
   alsoClick(2, 3);
   EXPECT_EQ(selection(), (Texts{"Pass 1", "Pass 2"}));
   EXPECT_EQ(Ui->columnMask, 0b1100);
-  click(4, 0);
-  EXPECT_EQ(Ui->selectedCount, 4);
+  click(5, 0);
+  EXPECT_EQ(Ui->selectedCount, 5);
   click(kHeading, 5);
-  EXPECT_EQ(Ui->selectedCount, 28);
+  EXPECT_EQ(Ui->selectedCount, 45) << "nine strategies, each with its title and four passes";
   EXPECT_EQ(Ui->columnMask, 0b100000);
   choose(cmd::kSelectNone);
   EXPECT_EQ(selection(), Texts());

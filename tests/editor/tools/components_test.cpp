@@ -103,6 +103,31 @@ TEST_F(Components, FreeViasComeAlongWithAMoveAlone) {
   EXPECT_EQ(header().componentCount, 2);
 }
 
+TEST_F(Components, AClickOnAViaInAPadTakesWhatTheToolIsFor) {
+  const auto viaAt = [&](const char* name, Point at) {
+    const int id = board.component(name, at).pad({0, 0});
+    change(id, [](DbComp& c) { c.freeVia = kFreeVia; });
+    return id;
+  };
+  const Point onOlder{2400, 2000}, onYounger{4000, 4000};  // than the via
+  const int first = viaAt("V1", onOlder), second = viaAt("V2", onYounger);
+  const int u3 = board.component("U3", onYounger).pad({0, 0});
+  start(kComponentTool);
+  const struct {
+    int command;
+    Point at;
+    int picked;
+  } cases[] = {{cmd::kPickFreeVias, onOlder, first},
+               {cmd::kPickFreeVias, onYounger, second},
+               {cmd::kPickComponents, onOlder, u1},
+               {cmd::kPickComponents, onYounger, u3}};
+  for (const auto& c : cases) {
+    command(c.command), click(c.at);
+    EXPECT_EQ(AltGetFirst(kKindComponent), c.picked);
+    command(IDM_LET_GO);
+  }
+}
+
 TEST_F(Components, AreCaughtByABoxAlsoAfterAFreeViaWasHeld) {
   const int via = board.component("V1", {4000, 4000}).pad({0, 0});
   change(via, [](DbComp& c) { c.freeVia = kFreeVia; });

@@ -1,4 +1,5 @@
 #include "support/person.h"
+#include "zibdb/corners.h"
 
 using namespace person;
 
@@ -33,6 +34,25 @@ TEST_F(NewObstacles, KeepPartsOutOnAllLayersAsTheOneBeforeDoes) {
   ASSERT_EQ(ObsGetPtr(boardHeader().obstacleCount)->layer, 0);
   EXPECT_EQ(kindOfBox({1000, 500}, {1300, 800}), kObsComponentKeepOut);
   EXPECT_EQ(ObsGetPtr(boardHeader().obstacleCount)->layer, 0);
+}
+
+TEST_F(NewObstacles, StayTheLineThatIsDrawnAfterAClosedShape) {
+  drawBox({500, 500}, {800, 800}), press(platform::VK_ESCAPE);
+  changeObstacleAt({500, 650}, set(kObstacleKind, "Placement outline"));
+  const std::vector<Point> corners{{1000, 500}, {1000, 800}, {1300, 800}};
+  for (const size_t count : {2, 3}) {
+    const int before = boardHeader().obstacleCount;
+    choose(cmd::kNewObstacle);
+    for (size_t i = 0; i < count; ++i) click(corners[i]);
+    script::dialog(set(kObstacleKind, "Drawing") + kOk);
+    press(platform::VK_RETURN), press(platform::VK_ESCAPE);
+    ASSERT_EQ(boardHeader().obstacleCount, before + 1);
+    const DbObs& line = *ObsGetPtr(before + 1);
+    EXPECT_EQ(line.kind, kObsComponentOutline);
+    ASSERT_EQ(line.cornerCount, count);
+    for (size_t i = 0; i < count; ++i) EXPECT_EQ(inMils(placeOf(line.corner[i])), corners[i]);
+    choose(cmd::kUndo);  // the shape is the model again
+  }
 }
 
 TEST_F(NewObstacles, AreDrawnInPlaceOfAFanOut) {
