@@ -110,6 +110,13 @@ class Autoroute : public testing::Test {
     UiRouteCommand(event);
   }
 
+  static void hold(int id) {
+    MzGoal.connIndex = id;
+    MzGoal.objIndex = UrObjFindConn(id);
+    MzGoal.crn1Index = firstGap(*ConnGetPtr(id));
+    MzGoal.crn2Index = MzGoal.crn1Index + 1;
+  }
+
   int all = 0;
   int open = 1;  ///< a connection that is not routed
 };
@@ -445,12 +452,6 @@ TEST_F(Autoroute, FindsTheNearestCopperAndPadOfTheHeldNet) {
 TEST_F(Autoroute, OneConnectionIsPickedSteeredAndFinished) {
   UiCheckMap();
   ASSERT_TRUE(UrObjValidate(0));
-  const auto hold = [](int id) {
-    MzGoal.connIndex = id;
-    MzGoal.objIndex = UrObjFindConn(id);
-    MzGoal.crn1Index = firstGap(*ConnGetPtr(id));
-    MzGoal.crn2Index = MzGoal.crn1Index + 1;
-  };
   const ::Point from = placeOf(ConnGetPtr(open)->corner[0]);
   const ::Point aside{GridRoundDown(from.x) + 6 * UrState.grid,
                       GridRoundDown(from.y) + 2 * UrState.grid};
@@ -692,9 +693,16 @@ TEST_F(AmongPours, NoHoleIsDrilledIntoTheOneOfALockedTrack) {
   lock(kLink, 4), lock(kLink + 1, 2);
   const Route locked(*ConnGetPtr(kLink));
   const StoredBoard before;
-  for (const int command : {cmd::kAutoRouteBoard, cmd::kAutoRouteWindow}) {
+  for (const int command : {cmd::kAutoRouteBoard, cmd::kAutoRouteWindow, cmd::kFinish}) {
     SCOPED_TRACE(command);
-    send(command);
+    if (command == cmd::kFinish) {
+      UiCheckMap();
+      ASSERT_TRUE(UrObjValidate(0));
+      hold(kLink + 1);
+      routeOneConn();
+    } else {
+      send(command);
+    }
     work();
     EXPECT_EQ(markersOfACheck(), "");
     EXPECT_FALSE(hasGap(*ConnGetPtr(kLink + 1)));
