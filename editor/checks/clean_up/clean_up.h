@@ -34,6 +34,10 @@ class Track {
   bool isReversed_ = false;
 };
 
+/// Whether the person or its net wants it so, or its width changes on the way. What is laid beside
+/// a locked part may have another width than that.
+bool isLeftAlone(const DbConn& connection);
+
 /// Locked or latched, unless the options say that this does not count.
 bool staysPut(const DbCrn& corner);
 

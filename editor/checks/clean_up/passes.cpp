@@ -142,7 +142,7 @@ int specksOf(const DbConn& connection) {
 
 bool isWanted(const Pass& pass) { return cleanUpInForce & pass.option; }
 
-bool mayChange(int id) { return !isProtected(latestConn(id)) && hasTrack(latestConn(id)); }
+bool mayChange(int id) { return !isLeftAlone(latestConn(id)) && hasTrack(latestConn(id)); }
 
 bool isNetInScope(int net) {
   const auto isOfNet = [&](int id) { return latestConn(id).net == net; };
@@ -222,6 +222,20 @@ bool Track::accept(Route draft, Demand demand) {
   route_ = Route(latestConn(id_));
   if (isReversed_) ConnReverse(&route_);
   return true;
+}
+
+bool isLeftAlone(const DbConn& connection) {
+  constexpr int kStays = kConnNotSelectable | kConnNoRipUp | kConnArc;
+  const int rules = NetGetPtr(connection.net)->flags;
+  if ((connection.flags & kStays) || (rules & kNetNoShove)) return true;
+  if (!(connection.flags & kConnNoShove)) return false;
+  for (int i = 1; i < lastCorner(connection); ++i) {
+    const DbCrn &before = connection.corner[i - 1], &here = connection.corner[i];
+    const bool mayDiffer =
+        (here.flags & kCornerLocked) || ((rules & kNetLayerWidths) && before.layer != here.layer);
+    if (before.width != here.width && !mayDiffer) return true;
+  }
+  return false;
 }
 
 bool staysPut(const DbCrn& corner) {

@@ -16,29 +16,39 @@ constexpr int kNearInRadii = 2, kFarInRadii = 5;
 bool isOrdinaryVia(const DbCrn& corner) { return corner.via && !hasTestPoint(corner); }
 
 /// To the corner before or after it: the track changes layers there.
-bool slideVia(Track& track, Route draft, int corner, int to) {
+bool slideVia(Track& track, Route draft, int corner, int to, int padstack) {
   DbCrn &here = draft.corner[corner], &goal = draft.corner[to];
   const DbCrn& before = draft.corner[corner - 1];
-  if (to == 0 || to == draft.last() || staysPut(goal)) return false;
-  if (goal.via && goal.via != here.via) return false;
+  if (to == 0 || to == draft.last()) return false;
+  if (goal.via && goal.via != padstack) return false;
   if (here.layer == 0 || before.layer == 0) return false;
   const DbCrn longer = to < corner ? here : before;
   DbCrn& between = draft.corner[std::min(corner, to)];
   between.layer = longer.layer, between.width = longer.width;
-  goal.via = std::exchange(here.via, 0);
+  here.via = 0, goal.via = uint8_t(padstack);
   return track.accept(draft, Track::kOnOwnVia);
 }
 
-/// Its tracks run on to the new place from the old one.
-bool moveVia(Track& track, int corner, Point to) {
+/// Onto that one. Its tracks run on to there from the old place.
+bool moveVia(Track& track, int corner, const DbCrn& target) {
   Route draft = track.route();
-  const Point from = draft.at(corner);
+  const Point from = draft.at(corner), to = placeOf(target);
   for (const int beside : {corner - 1, corner + 1})
-    if (draft.at(beside) == to) return slideVia(track, draft, corner, beside);
+    if (draft.at(beside) == to) return slideVia(track, draft, corner, beside, target.via);
   if (draft.corner[corner].layer && !draft.split(corner, from)) return false;
   if (draft.corner[corner - 1].layer && !draft.split(corner++ - 1, from)) return false;
   draft.move(corner, to);
+  draft.corner[corner].via = target.via;
   return track.accept(draft, Track::kOnOwnVia);
+}
+
+/// Another padstack would make a second hole there. Beside a locked via it is clear which of the
+/// two gives way.
+bool maySharePadstack(const Route& route, int corner, const DbCrn& target) {
+  const DbCrn &via = route.corner[corner], &before = route.corner[corner - 1];
+  return via.via == target.via ||
+         ((target.flags & kCornerLocked) && hasShapeOn(target.via, before.layer) &&
+          hasShapeOn(target.via, via.layer));
 }
 
 /// Brings vias of `other` to the target. The vias of a plane's net and the ends of fan-outs stand
@@ -48,8 +58,9 @@ bool shareViasWith(const DbCrn& target, Track& other, bool isStrict) {
   bool changed = false;
   for (int j = 1; j < route.last(); ++j) {
     const DbCrn& via = route.corner[j];
-    if (!isOrdinaryVia(via) || placeOf(via) == placeOf(target) || staysPut(via)) continue;
-    if (via.via != target.via) continue;  // there would be two holes in one place
+    const bool isSame = placeOf(via) == placeOf(target) && via.via == target.via;
+    if (!isOrdinaryVia(via) || isSame || staysPut(via)) continue;
+    if (!maySharePadstack(route, j, target)) continue;
     if (isArc(route.corner[j - 1]) || isArc(route.corner[j + 1])) continue;
     const int radius = viaShape(via.via, via.layer      ? via.layer
                                          : target.layer ? target.layer
@@ -57,8 +68,7 @@ bool shareViasWith(const DbCrn& target, Track& other, bool isStrict) {
                            .radius;
     const int limit =
         radius * (isStrict || !via.layer || !target.layer ? kNearInRadii : kFarInRadii);
-    if (distance(placeOf(via), placeOf(target)) <= limit)
-      changed |= moveVia(other, j, placeOf(target));
+    if (distance(placeOf(via), placeOf(target)) <= limit) changed |= moveVia(other, j, target);
   }
   return changed;
 }
@@ -252,7 +262,7 @@ bool sharedViasRule(Track& track, int level) {
     for (const int id : connectionsNear(placeOf(target), reference.net)) {
       if (id == track.id()) {
         changed |= shareViasWith(target, track, isStrict);
-      } else if (!isProtected(latestConn(id)) && areWithin(latestConn(id), reference)) {
+      } else if (!isLeftAlone(latestConn(id)) && areWithin(latestConn(id), reference)) {
         Track other(id);
         changed |= shareViasWith(target, other, isStrict);
       }

@@ -33,6 +33,7 @@
 #include "messages/router.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
+#include "zibdb/last_edit.h"
 
 namespace {
 
@@ -48,10 +49,17 @@ struct Run {
 };
 Run run;
 
+/// One that is routed alone is tidied with its neighbours, but not where a part of it is locked.
+bool isTidiedAtTheEnd(int id) {
+  const auto isLocked = [](const DbCrn& corner) { return (corner.flags & kCornerLocked) != 0; };
+  return MzGoal.routeMode != kModeOneConnection ||
+         (id == MzGoal.connIndex && std::ranges::any_of(cornersOf(*ConnGetPtr(id)), isLocked));
+}
+
 void noteOpen() {
   run.open.emplace(kKindConnection);
   for (int id = 1; id <= boardHeader().connectionCount; ++id)
-    if (hasGap(*ConnGetPtr(id))) run.open->ids.push_back(id);
+    if (hasGap(*ConnGetPtr(id)) && isTidiedAtTheEnd(id)) run.open->ids.push_back(id);
 }
 
 void beginMode() {
@@ -59,8 +67,8 @@ void beginMode() {
   if (MzGoal.routeMode != kModeOneConnection) {
     keepBoardForUndo();
     notePouredJoins();
-    noteOpen();
   }
+  noteOpen();
   startRunClock();
   MzGoal.attemptedCount = MzGoal.routedCount = 0;
   run.inSecondChance = false;
@@ -192,6 +200,8 @@ void endRun() {
     giveWindowBack();
     offerUndoOfRun();
     if (mode == kModeWindow && !hasSwitch('w')) showStatistics();
+  } else if (run.open && !run.open->ids.empty()) {
+    joinLastEdit([] { cleanUpCrowded(); });
   }
   MzGoal.pathCost = MzGoal.attemptedCount = MzGoal.routedCount = MzGoal.remainingCount = 0;
   MzGoal.connIndex = MzGoal.objIndex = 0;

@@ -4,6 +4,7 @@
 #include "checked_board.h"
 #include "editor/base/settings_in_force.h"
 #include "editor/pour/pour.h"
+#include "zibdb/scratch.h"
 
 namespace {
 
@@ -137,6 +138,42 @@ TEST_F(ChecksOfTwoVias, CleanUpPutsNoOtherViaInTheSamePlace) {
   const std::vector<ViaPlace> vias = copperOf(latestConn(1).net).vias;
   ASSERT_EQ(vias.size(), 2u);
   EXPECT_NE(vias[0].at, vias[1].at);
+}
+
+/// Beside it, or in its place.
+TEST_F(ChecksOfTwoVias, CleanUpLetsThemGiveWayToALockedOne) {
+  for (const double x : {30, 31}) {
+    SCOPED_TRACE(x);
+    const double y = 20 + 30 * (x - 30);
+    const std::string net = "N" + std::to_string(rounded(x));
+    const PadOf hub = pad({10, y}, kBigPad), end = pad({50, y}, kBigPad);
+    const int locked = route(hub, end, {{10, y}, {30, y, 2, 1}, {50, y}}, net);
+    const int other =
+        route(hub, pad({x, y + 20}, kBigPad), {{10, y}, {x, y, 2, 2}, {x, y + 20}}, net);
+    lock(locked);
+    cleanUp();
+    const std::vector<ViaPlace> vias = copperOf(latestConn(other).net).vias;
+    for (const ViaPlace& via : vias)
+      EXPECT_EQ(std::pair(via.at, via.padstack), std::pair(place({30, y}), 1));
+    EXPECT_EQ(faults().find("no via"), std::string::npos);
+  }
+}
+
+/// The jog goes where the track gets narrower at a locked corner, and stays where it is free.
+TEST_F(Checks, CleanUpLeavesTracksAloneThatChangeTheirWidthButNotBesideALockedPart) {
+  for (const bool isLocked : {false, true}) {
+    const double y = isLocked ? 10 : 40;
+    const int id = route({{10, y}, {20, y}, {30, y}, {30, y + 1}, {50, y + 1}, {50, y}, {70, y}});
+    const ScratchConn narrower;
+    ConnGet(id, narrower.get());
+    for (DbCrn& corner : std::span(narrower->corner, 2)) corner.width = kWidth / 2;
+    for (DbCrn& corner : std::span(narrower->corner, isLocked ? 3 : 0))
+      corner.flags |= kCornerLocked;
+    ConnPut(id, narrower.get());
+    const size_t before = places(id).size();
+    cleanUp();
+    EXPECT_EQ(places(id).size() < before, isLocked);
+  }
 }
 
 TEST_F(Checks, CleanUpLeavesAViaThatAnOpenConnectionWaitsAt) {

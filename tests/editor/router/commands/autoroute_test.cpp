@@ -110,6 +110,13 @@ class Autoroute : public testing::Test {
     UiRouteCommand(event);
   }
 
+  static void hold(int id) {
+    MzGoal.connIndex = id;
+    MzGoal.objIndex = UrObjFindConn(id);
+    MzGoal.crn1Index = firstGap(*ConnGetPtr(id));
+    MzGoal.crn2Index = MzGoal.crn1Index + 1;
+  }
+
   int all = 0;
   int open = 1;  ///< a connection that is not routed
 };
@@ -445,12 +452,6 @@ TEST_F(Autoroute, FindsTheNearestCopperAndPadOfTheHeldNet) {
 TEST_F(Autoroute, OneConnectionIsPickedSteeredAndFinished) {
   UiCheckMap();
   ASSERT_TRUE(UrObjValidate(0));
-  const auto hold = [](int id) {
-    MzGoal.connIndex = id;
-    MzGoal.objIndex = UrObjFindConn(id);
-    MzGoal.crn1Index = firstGap(*ConnGetPtr(id));
-    MzGoal.crn2Index = MzGoal.crn1Index + 1;
-  };
   const ::Point from = placeOf(ConnGetPtr(open)->corner[0]);
   const ::Point aside{GridRoundDown(from.x) + 6 * UrState.grid,
                       GridRoundDown(from.y) + 2 * UrState.grid};
@@ -675,6 +676,40 @@ TEST_F(AmongPours, ARunInTheWindowLeavesNoViaBesideThatOfAnotherAndMovesNoneThat
   EXPECT_EQ(markersOfACheck(), "");
   EXPECT_FALSE(hasGap(*ConnGetPtr(kLink + 1)));
   EXPECT_TRUE(before.runsAs(*ConnGetPtr(kLink)));
+}
+
+/// That ends off the grid and is narrower than new tracks.
+TEST_F(AmongPours, NoHoleIsDrilledIntoTheOneOfALockedTrack) {
+  constexpr int kNarrow = 6 * kMil;
+  ObsDelete(boardHeader().obstacleCount);  // the pour
+  const ::Point b = inMils(265, 300), c = inMils(735, 300), d = inMils(800, 300);
+  const ::Point end = inMils(403, 302), other = inMils(600, 300);
+  const auto lock = [](int id, int corners) {
+    for (int i = 0; i < corners; ++i) ConnGetPtr(id)->corner[i].flags |= kCornerLocked;
+  };
+  lead(kLink, "B", "C", {{b, 1, 0, kNarrow}, {end, 2, 1, kNarrow}, {other, 1, 1, kNarrow}, {c}});
+  lead(kLink + 1, "B", "D", {{b, 1, 0, kNarrow}, {end, kNoTrack}, {d}});
+  lead(kLink + 2, "E", "F", {{inMils(500, 60)}, {inMils(500, 540)}});  // in the way
+  lock(kLink, 4), lock(kLink + 1, 2);
+  const Route locked(*ConnGetPtr(kLink));
+  const StoredBoard before;
+  for (const int command : {cmd::kAutoRouteBoard, cmd::kAutoRouteWindow, cmd::kFinish}) {
+    SCOPED_TRACE(command);
+    if (command == cmd::kFinish) {
+      UiCheckMap();
+      ASSERT_TRUE(UrObjValidate(0));
+      hold(kLink + 1);
+      routeOneConn();
+    } else {
+      send(command);
+    }
+    work();
+    EXPECT_EQ(markersOfACheck(), "");
+    EXPECT_FALSE(hasGap(*ConnGetPtr(kLink + 1)));
+    EXPECT_TRUE(locked.runsAs(*ConnGetPtr(kLink)));
+    send(cmd::kUndo);
+    EXPECT_EQ(StoredBoard().changesSince(before), "");
+  }
 }
 
 TEST_F(AmongPours, AStoppedRunLeavesNoneEither) {
