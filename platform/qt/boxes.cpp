@@ -225,8 +225,10 @@ class SaveDialog : public QFileDialog {
 FileAnswer askFileToSave(WindowId owner, const FileQuestion& question) {
   if (script::isRunning()) {
     FileAnswer answer = script::takeFiles().value_or(FileAnswer{});
+    const bool isRenamed = answer.type > 1 && question.typeChosen;
     for (std::string& name : answer.names)
-      if (name.empty()) name = question.name;
+      if (name.empty())
+        name = isRenamed ? question.typeChosen(answer.type, question.name) : question.name;
     return answer;
   }
   if (!hasDisplay()) return {};

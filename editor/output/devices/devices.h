@@ -25,8 +25,8 @@ struct PrintLook {
   bool inColor = false;
   bool hollowPads = false;
 };
-/// Copper that fills an area lies below all else, and is pale unless one layer is printed alone, as
-/// for etching. False: the page cuts something off.
+/// Copper that fills an area lies below all else, and is pale unless one layer is printed alone in
+/// black, as for etching. False: the page cuts something off.
 bool printArtwork(const art::Artwork&, const PrintLook&, platform::PrintJob&);
 
 std::string wholeTitle(const art::Artwork&, const std::string& title);

@@ -27,7 +27,7 @@ class Printer {
       : page_(job.page()),
         look_(look),
         perInch_(job.dotsPerInch()),
-        hasPaleFills_(!showsOneLayer(artwork)) {
+        hasPaleFills_(look.inColor || !showsOneLayer(artwork)) {
     const Box box = artwork.box();
     origin_ = {0, double(page_.height())};
     if (!look.centred) return;

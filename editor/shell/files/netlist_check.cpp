@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "editor/base/no_change.h"
 #include "editor/base/paths.h"
 #include "editor/sheets/statistics/statistics.h"
 #include "editor/shell/dispatch/modes.h"
@@ -106,12 +107,18 @@ int RevmarkCheck(const char* given) {
   if (linked.empty()) return 0;
   const std::string netlist = currentNetlist(linked, given);
   if (netlist.empty()) return 0;
-  const DbAttr link = boardLink(kNetlistLink);
-  if (isSameTime(UFileTimestamp(netlist.c_str()), link.value)) return 0;
+  DbAttr link = boardLink(kNetlistLink);
+  const int time = UFileTimestamp(netlist.c_str());
+  if (isSameTime(time, link.value)) return 0;
   const bool isSame = link.word != 0 && UFileChecksum(netlist.c_str()) == link.word;
   const bool isCopy = !platform::sameName(netlist, NameStr(link.name));  // which has a new time
-  if ((isSame && isCopy) || !agreesToUpdate(netlist, isSame)) return 0;
-  return RunRevmark(netlist.c_str());
+  if (isSame && isCopy) return 0;
+  if (agreesToUpdate(netlist, isSame)) return RunRevmark(netlist.c_str());
+  if (isSame) {  // that is settled, once the board is saved, until the netlist is written again
+    const NoChange byThePerson;
+    link.value = time, AttrPut(&link);
+  }
+  return 0;
 }
 
 int RunRevmark(const char* netlist) {

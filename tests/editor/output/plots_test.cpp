@@ -593,14 +593,18 @@ TEST_F(Plots, APrintShowsWhatLiesOnAPour) {
 TEST_F(Plots, APrintOfOneCopperLayerIsBlack) {
   open("demo.ZIB");
   for (int layer = 1; layer <= header().layerCount; ++layer) UiView->drawn[layer] = layer == 2;
-  script::dialog("set 31902 1, set 31907 b.pdf, click 31340");
-  send(cmd::kPrint);
-  const Picture page("b.pdf", 600);
   const auto isGrey = [](char dot) { return uint8_t(dot) > 0 && uint8_t(dot) < 255; };
   const auto isBlack = [](char dot) { return dot == 0; };
-  EXPECT_GT(std::ranges::count_if(page.grey, isBlack), 0);
-  EXPECT_LT(20 * std::ranges::count_if(page.grey, isGrey),
-            std::ranges::count_if(page.grey, isBlack));
+  for (const bool inColor : {false, true}) {  // in color it is to be read
+    script::dialog("set 31902 1, set 31904 " + std::to_string(inColor) +
+                   ", set 31907 b.pdf, click 31340");
+    send(cmd::kPrint);
+    const Picture page("b.pdf", 600);
+    const auto greyDots = std::ranges::count_if(page.grey, isGrey);
+    const auto blackDots = std::ranges::count_if(page.grey, isBlack);
+    EXPECT_LT(20 * std::min(greyDots, blackDots), std::max(greyDots, blackDots));
+    EXPECT_EQ(greyDots > blackDots, inColor);
+  }
 }
 
 TEST_F(Plots, APrintTellsWhereItIsAndWhatIsCutOff) {

@@ -79,8 +79,7 @@ std::string renamed(const std::string& name, const platform::FileType& type) {
   char path[kPathSize];
   if (std::strcmp(extension, ".*") == 0 || !writePath(path, name)) return name;
   UStripFileExt(path);
-  UReplaceFileExt(path, extension);
-  return path;
+  return *path ? path + std::string(extension) : name;  // "lights v1.1" has no other one
 }
 
 /// All names together may be as long as a list of one folder and the names in it.

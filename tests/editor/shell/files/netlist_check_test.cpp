@@ -93,6 +93,24 @@ TEST(Netlist, ChangedOneIsOfferedAndHandedOver) {
   }
 }
 
+TEST(Netlist, IsOfferedOnceForEachNewTimeWhenNothingElseIsNew) {
+  const std::string board = here("board.zib"), netlist = here("a.znl");
+  writeNetlist(netlist);
+  makeLinkedBoard(board, kNetlistLink, netlist, 60, UFileChecksum(netlist.c_str()));
+  startEditor("");
+  const auto questions = [&] {
+    script::begin();
+    script::files({board}), send(cmd::kOpen);
+    EXPECT_FALSE(isBoardModified());
+    return script::boxes().size();
+  };
+  EXPECT_EQ(questions(), 1u);
+  send(cmd::kSave);
+  EXPECT_EQ(questions(), 0u);
+  std::ofstream(netlist) << "nets";  // with the time of today
+  EXPECT_EQ(questions(), 1u);
+}
+
 // The folder of the other project was copied, and either of the two goes on.
 TEST(Netlist, ACopiedProjectHasItsOwnButNotABoardThatIsSavedElsewhere) {
   for (const char* const folder : {"other", "third"}) fs::create_directory(folder);

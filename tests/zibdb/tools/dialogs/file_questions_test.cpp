@@ -33,6 +33,16 @@ TEST_F(FileQuestions, OfferTheOtherNameAndAddTheExtension) {
   EXPECT_EQ(type, 2);
 }
 
+TEST_F(FileQuestions, OfferTheNameWithTheEndingOfTheChosenType) {
+  for (const std::string name : {"/boards/lights", "/boards/lights v1.2"}) {
+    std::strcpy(SaveFilename, (name + ".zib").c_str());
+    script::files({""}, 2);
+    int type = 0;
+    EXPECT_EQ(UAskSaveFileHooked("Save File As", kTypes, ".zib", &type), 1);
+    EXPECT_EQ(SaveFilename, name + ".llb");
+  }
+}
+
 TEST_F(FileQuestions, SaveWithoutAskingInBatchMode) {
   ParseArgs("-b demo");
   int type;
