@@ -308,8 +308,8 @@ int32_t uidByName(int name, int32_t layerUid) { return Print(printOfName(name), 
 std::vector<Noted> presentState() {
   std::vector<Noted> all = std::move(State().all);
   std::ranges::sort(all, {}, [](const Noted& item) { return std::pair(item.key(), item.number); });
-  const auto namesakes =
-      std::ranges::unique(all, {}, &Noted::key);  // boards from outside have some
+  // Boards from outside may have two padstacks or footprints of one name.
+  const auto namesakes = std::ranges::unique(all, {}, &Noted::key);
   all.erase(namesakes.begin(), namesakes.end());
   return all;
 }

@@ -180,6 +180,13 @@ void giveFootprintDrawing(const std::vector<int>& components) {
 
 // ---------------------------------------------------------------- footprints of components
 
+/// Former versions have left some boards with a copy that two components have.
+bool isOwn(int footprint) {
+  if (originalOf(footprint) == 0) return false;
+  const int user = CompSymNext(0, footprint);
+  return user == 0 || CompSymNext(user, footprint) == 0;
+}
+
 /// An earlier copy for the same component that nothing uses any more, else a new one.
 int placeForCopy(const char* name) {
   for (int id = 0; (id = activeDb->footprints->records.findInAnyCase(name, id)) != 0;)
@@ -392,7 +399,7 @@ void putOwnFootprint(DbComp& part, int original, DbSym& copy) {
   std::string name = std::string(NameStr(head->name)) + '_' + NameStr(part.name);
   name.resize(platform::fitting(name, kMaxNameLength).size());
   copy.name = NameCreate(name.c_str()), copy.uid = 0, copy.original = int16_t(original);
-  if (originalOf(part.footprint) == 0) part.footprint = int16_t(placeForCopy(name.c_str()));
+  if (!isOwn(part.footprint)) part.footprint = int16_t(placeForCopy(name.c_str()));
   SymPut(part.footprint, &copy);
 }
 

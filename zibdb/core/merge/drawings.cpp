@@ -12,7 +12,6 @@
 #include "zibdb/core/files/old_form.h"
 #include "zibdb/core/merge/merge_report.h"
 #include "zibdb/core/merge/places.h"
-#include "zibdb/core/tables/footprint_table.h"
 #include "zibdb/core/tables/obstacle_table.h"
 #include "zibdb/core/tables/text_table.h"
 #include "zibdb/database.h"

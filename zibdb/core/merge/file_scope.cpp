@@ -65,7 +65,6 @@ FileScope::FileScope(const char* path, int flags) : file_(fileToMerge(path, flag
   for (int kind = file.next(); kind != kKindFileEnd; kind = file.next()) note(kind, file);
   if (file.hasHeader()) version_ = file.header();
   checkRoom(file.contents(), flags);
-  padCounts_ = file.contents().padCount;
   if (flags & kLoadTechnology && file.hasHeader()) checkUnits(version_);
   isCopy_ = updatesBoard(flags) && std::ranges::any_of(saves_.saves, [](int32_t save) {
               return activeDb->saves.knows(save);

@@ -69,7 +69,6 @@ class FileScope {
   const std::vector<FileNet>& nets() const { return nets_; }
   /// The corners where drawings of the board itself begin, by their uids.
   const std::map<int32_t, Point>& drawings() const { return drawings_; }
-  const std::vector<int16_t>& padCounts() const { return padCounts_; }  ///< of its footprints
   /// What the schematic says of the part at that position: the name id of the text, 0 none.
   int fieldOf(int position, const char* property) const;
 
@@ -84,6 +83,5 @@ class FileScope {
   std::vector<FilePart> parts_ = std::vector<FilePart>(1);
   std::vector<FileNet> nets_ = std::vector<FileNet>(1);
   std::map<int32_t, Point> drawings_;
-  std::vector<int16_t> padCounts_;
   std::map<std::pair<int, int>, std::string> fields_;  ///< by the part's position and their number
 };

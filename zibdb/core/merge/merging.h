@@ -68,7 +68,7 @@ struct Merging {
   Origins origins;
   FileIds layers, padstacks, footprints, packages, components, nets;
   std::set<int> footprintsThatStay;       ///< with what they draw
-  std::map<int32_t, int32_t> uidsInFile;  ///< of parts, nets and layers, by those on the board
+  std::map<int32_t, int32_t> uidsInFile;  ///< by those on the board
 };
 
 /// A record that is kept has its own length, not that of its type.

@@ -1437,10 +1437,14 @@ TEST_F(ChangedCopy, LeavesEachPartAFootprintOfItsOwn) {
     CompPut(kU2, &u2), CompPut(kX1, &x1);
   });
   openBoard(kBoard), changeFootprint("U2", "X1", [](DbSym&) {});
-  merge();
-  std::set<int> footprints;
-  for (int id = 1; id <= header().componentCount; ++id)
-    EXPECT_TRUE(footprints.insert(CompGetPtr(id)->footprint).second) << id;
+  for (const bool hadCommonOne : {false, true}) {
+    if (hadCommonOne)
+      changePart("U1", [](DbComp& part) { part.footprint = CompGetPtr(kX1)->footprint; });
+    merge();
+    std::set<int> footprints;
+    for (int id = 1; id <= header().componentCount; ++id)
+      EXPECT_TRUE(footprints.insert(CompGetPtr(id)->footprint).second) << id << hadCommonOne;
+  }
 }
 
 /// X1 gets a fourth pad here. There it was moved, and a track leads through where that pad comes.
