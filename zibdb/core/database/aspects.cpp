@@ -150,9 +150,11 @@ void State::addParts() {
     if (part.flags & kCompNotPlaced) all.back().save = kNobodys;
     add(part.uid, kFields, fields[id]);
     if (isFreeVia(part)) continue;
-    if (const DbSym* const own = activeDb->footprints->records.at(part.footprint))
+    if (const DbSym* const original = originalOf(part))
       add(part.uid, kPads,
-          Print(printOfName(originalOf(part)->name), printOf(*own, part.flags & kCompBottom)));
+          Print(printOfName(original->name),
+                printOf(*activeDb->footprints->records.at(part.footprint),
+                        part.flags & kCompBottom)));
     if (part.cluster != 0) add(part.uid, kCluster, CompGetPtr(part.cluster)->uid);
     for (size_t pad = 1; pad < nets[id].size(); ++pad)
       add(part.uid, kNetOfPin + int(pad), nets[id][pad]);

@@ -137,7 +137,7 @@ void PartMerge::settle(int id, DbComp& record, bool isOnBottom) {
   for (const auto& [aspect, what] : kTold)
     if (changeOf(aspect).byBoth()) reportMerge(messageText(kChangedByBoth, name, LangStr(what)));
   const Changed place = changeOf(kPlace), footprint = changeOf(kFootprint), pads = changeOf(kPads);
-  const bool keepsPads = !pads.inFile && !pads.isAlike;
+  const bool keepsPads = !pads.inFile && !pads.isAlike && board.footprint != 0;
   const bool isElsewhere = !isSamePlace({record.x, record.y}, {board.x, board.y}) ||
                            record.rotation != board.rotation ||
                            isOnBottom != ((board.flags & kCompBottom) != 0);

@@ -1380,7 +1380,6 @@ TEST_F(ChangedCopy, HasThePadsAsOnlyOneHasCorrectedThem) {
         const auto wanted = padsOfX1();
         makeCopy(isInCopy ? correct : change);
         openBoard(kBoard), isInCopy ? change() : correct();
-        ASSERT_EQ(DbSave("before.ZIB", 0), 1);
         for (int time = 1; time <= 3; ++time) {
           const std::string report = merge();
           EXPECT_EQ(padsOfX1(), wanted) << report;
