@@ -57,8 +57,8 @@ class FileScope {
   const SaveHistory& saves() const { return saves_; }
   bool hasNews() const;  ///< false: the board has come through all saves of the copy
   Changed changeOf(int32_t uid, int32_t uidInFile, int32_t aspect) const;
-  /// The pads of a part. Who has given it another footprint has more changed than who has corrected
-  /// a pad of the former one.
+  /// Of the pads of a part. Where one side has given it another footprint, that counts more than a
+  /// pad that the other has corrected.
   Changed changeOfPads(int32_t uid, int32_t uidInFile) const;
   bool isTemplate() const { return parts_.size() == 1; }  ///< it is merged for its rules
   /// Whether a net or layer stays with the board's.
