@@ -15,6 +15,7 @@
 #include "zibdb/core/tables/package_table.h"
 #include "zibdb/core/tables/text_table.h"
 #include "zibdb/database.h"
+#include "zibdb/mirror.h"
 #include "zibdb/pin.h"
 #include "zibdb/properties.h"
 #include "zibdb/routed_copper.h"
@@ -98,7 +99,7 @@ using Piece = std::array<int32_t, 8>;
 
 class State {
  public:
-  State() { addParts(), addNets(), addLayers(), addDrawings(); }
+  State() { addParts(), addNets(), addLayers(), addPadstacks(), addDrawings(); }
   std::vector<Noted> all;
 
  private:
@@ -113,7 +114,9 @@ class State {
   void addParts();
   void addNets();
   void addLayers();
+  void addPadstacks();
   void addDrawings();
+  Print printOf(const DbSym& footprint, bool isFromBelow) const;
   Print printOf(const DbObs& shape) const;
   Print printOf(const DbText& text) const;
   int32_t printOf(std::vector<Piece>& tracks) const;
@@ -147,10 +150,27 @@ void State::addParts() {
     if (part.flags & kCompNotPlaced) all.back().save = kNobodys;
     add(part.uid, kFields, fields[id]);
     if (isFreeVia(part)) continue;
+    if (const DbSym* const original = originalOf(part))
+      add(part.uid, kPads,
+          Print(printOfName(original->name),
+                printOf(*activeDb->footprints->records.at(part.footprint),
+                        part.flags & kCompBottom)));
     if (part.cluster != 0) add(part.uid, kCluster, CompGetPtr(part.cluster)->uid);
     for (size_t pad = 1; pad < nets[id].size(); ++pad)
       add(part.uid, kNetOfPin + int(pad), nets[id][pad]);
   }
+}
+
+/// As one sees it from above, since a part that is turned over has the same pads.
+Print State::printOf(const DbSym& footprint, bool isFromBelow) const {
+  const auto across = [&](int x) { return length(isFromBelow ? -x : x); };
+  Print print(across(footprint.insertX), length(footprint.insertY));
+  for (int i = 1; i <= footprint.padCount; ++i) {
+    const DbSymPad& pad = footprint.pad[i];
+    print.add(across(pad.x)), print.add(length(pad.y)), print.add(pad.flags);
+    print.add(printOfName(pad.pinName)), print.add(nameFromAbove(pad.padstack));
+  }
+  return print;
 }
 
 void State::addPieces(RouteCorners route, std::vector<Piece>& pieces, bool onlyLocked) const {
@@ -218,6 +238,22 @@ void State::addLayers() {
   }
 }
 
+void State::addPadstacks() {
+  constexpr int kOwnFlags = kPadNotInForce;  ///< others follow from the padstack's and its hole
+  for (int id = 1; id <= board_.padstackCount; ++id) {
+    const DbThru& padstack = *ThruGetPtr(id);
+    add(uidByName(padstack.name), kPadSize, Print(padstack.flags) | 1);
+    for (int layer = 1; layer <= board_.layerCount; ++layer) {
+      const DbThruLev& pad = padstack.level[layer];
+      Print size(pad.shape);
+      if (pad.shape != kShapeNone)
+        size = Print(length(pad.left), length(pad.bottom), length(pad.right), length(pad.top),
+                     length(pad.extraSize), pad.shape, pad.flags & kOwnFlags, pad.angle);
+      add(uidByName(padstack.name, uidOfLayer(layer)), kPadSize, size | 1);
+    }
+  }
+}
+
 Print State::printOf(const DbObs& shape) const {
   constexpr int kDerived = kObsNew | kObsArcs;
   const Point from = shape.owner == 0 ? Point{board_.datumX, board_.datumY} : Point{};
@@ -241,13 +277,15 @@ Print State::printOf(const DbText& text) const {
 }
 
 void State::addDrawings() {
-  std::vector<uint32_t> ofParts(board_.componentCount + 1);
+  std::vector<uint32_t> ofParts(board_.componentCount + 1), ofFootprints(board_.footprintCount + 1);
   const auto addAll = [&](const auto& records, Aspect aspect, int derived) {
     for (int id = 1; id <= records.count(); ++id) {
       const auto* const drawn = records.at(id);
-      if (!drawn || drawn->flags & derived || drawn->owner > 0) continue;
+      if (!drawn || drawn->flags & derived) continue;
       if (drawn->owner == 0)
         add(drawn->uid, aspect, printOf(*drawn) | 1);
+      else if (drawn->owner > 0)
+        ofFootprints[drawn->owner] += printOf(*drawn);
       else if (-drawn->owner <= board_.componentCount)
         ofParts[-drawn->owner] += printOf(*drawn);
     }
@@ -256,14 +294,24 @@ void State::addDrawings() {
   addAll(activeDb->texts->records, kBoardText, kTextNotInExtents);
   for (int id = 1; id <= board_.componentCount; ++id)
     add(CompGetPtr(id)->uid, kPartDrawing, ofParts[id]);
+  for (int id = 1; id <= board_.footprintCount; ++id)
+    if (const DbSym* const footprint = activeDb->footprints->records.at(id);
+        footprint && footprint->original == 0)
+      add(uidByName(footprint->name), kNewFootprint,
+          Print(printOf(*footprint, false), ofFootprints[id]) | 1);
 }
 
 }  // namespace
 
 std::span<const PartField> partFields() { return kPartFields; }
 
+int32_t uidByName(int name, int32_t layerUid) { return Print(printOfName(name), layerUid); }
+
 std::vector<Noted> presentState() {
   std::vector<Noted> all = std::move(State().all);
-  std::ranges::sort(all, {}, &Noted::key);
+  std::ranges::sort(all, {}, [](const Noted& item) { return std::pair(item.key(), item.number); });
+  // Boards from outside may have two padstacks or footprints of one name.
+  const auto namesakes = std::ranges::unique(all, {}, &Noted::key);
+  all.erase(namesakes.begin(), namesakes.end());
   return all;
 }

@@ -23,7 +23,7 @@ enum Aspect : int32_t {
   kPlace,  ///< with the net of a free via
   kValue,
   kPartType,
-  kFootprint,  ///< or the padstack of a free via
+  kFootprint,  ///< its name and number of pads, or the padstack of a free via
   kGroup,
   kCluster,
   kLocks,
@@ -35,10 +35,13 @@ enum Aspect : int32_t {
   kTrackLocks,
   kNetRules,
   kNetColor,
-  kSpacings,    ///< of a layer
-  kPlaneNets,   ///< the same
-  kBoardShape,  ///< of the board itself
-  kBoardText,   ///< the same
+  kSpacings,      ///< of a layer
+  kPlaneNets,     ///< the same
+  kBoardShape,    ///< of the board itself
+  kBoardText,     ///< the same
+  kPads,          ///< of a part, with the name of its footprint
+  kPadSize,       ///< of a padstack on a layer or, without one, what else it is like
+  kNewFootprint,  ///< that new parts get
 
   kNetOfPin = 1000,  ///< and on, by the number of the pad
 };
@@ -49,6 +52,9 @@ struct PartField {
   void (*copy)(const DbComp& from, DbComp& to);
 };
 std::span<const PartField> partFields();
+
+/// Padstacks and footprints are the same where they have one name. This stands for their uid.
+int32_t uidByName(int name, int32_t layerUid = 0);
 
 /// All as it is now, by uid and aspect, but for numbers of 0 and without the saves of persons.
 std::vector<Noted> presentState();

@@ -180,6 +180,13 @@ void giveFootprintDrawing(const std::vector<int>& components) {
 
 // ---------------------------------------------------------------- footprints of components
 
+/// Former versions have left some boards with a copy that two components have.
+bool isOwn(int footprint) {
+  if (originalOf(footprint) == 0) return false;
+  const int user = CompSymNext(0, footprint);
+  return user == 0 || CompSymNext(user, footprint) == 0;
+}
+
 /// An earlier copy for the same component that nothing uses any more, else a new one.
 int placeForCopy(const char* name) {
   for (int id = 0; (id = activeDb->footprints->records.findInAnyCase(name, id)) != 0;)
@@ -190,18 +197,11 @@ int placeForCopy(const char* name) {
 void giveOwnFootprint(int id) {
   DbComp component;
   CompGet(id, &component);
-  const int original = component.footprint;
   const ScratchSym footprint;
-  SymGet(original, footprint.get());
-  std::string name = std::string(NameStr(footprint->name)) + '_' + NameStr(component.name);
-  name.resize(platform::fitting(name, kMaxNameLength).size());
+  SymGet(component.footprint, footprint.get());
   const bool bottom = component.flags & kCompBottom;
   if (bottom && !canMirror(*footprint)) throw BadFile{texts::file_faults::kManyPadstacks};
-  footprint->name = NameCreate(name.c_str());
-  footprint->uid = 0;
-  footprint->original = int16_t(original);
-  component.footprint = int16_t(placeForCopy(name.c_str()));
-  SymPut(component.footprint, footprint.get());
+  putOwnFootprint(component, component.footprint, *footprint);
 
   if (bottom) {  // it is still as seen from above
     component.flags &= ~kCompBottom;
@@ -391,6 +391,16 @@ bool completeParts() try {
   return true;
 } catch (const BadFile&) {
   return false;
+}
+
+void putOwnFootprint(DbComp& part, int original, DbSym& copy) {
+  const ScratchSym head;
+  SymGetHeader(original, head.get());
+  std::string name = std::string(NameStr(head->name)) + '_' + NameStr(part.name);
+  name.resize(platform::fitting(name, kMaxNameLength).size());
+  copy.name = NameCreate(name.c_str()), copy.uid = 0, copy.original = int16_t(original);
+  if (!isOwn(part.footprint)) part.footprint = int16_t(placeForCopy(name.c_str()));
+  SymPut(part.footprint, &copy);
 }
 
 void deleteFreeVias() {

@@ -14,6 +14,10 @@ namespace {
 constexpr int16_t kTag = 0x4854;
 enum List : int32_t { kSaves, kNoted };  ///< the key of a record
 
+bool isOfPads(int32_t aspect) {
+  return aspect == kFootprint || aspect == kPads || aspect == kPadSize || aspect == kNewFootprint;
+}
+
 int32_t numberOf(const std::vector<Noted>& state) {
   uint32_t number = 2166136261;
   for (const Noted& item : state)
@@ -33,6 +37,12 @@ std::vector<Noted> goneSince(const std::vector<Noted>& noted, const std::vector<
   return gone;
 }
 
+/// What a former version has noted of it. So a new footprint is one, and all else is nobody's.
+int32_t formerSaveOf(const Noted& now, const SaveHistory& history) {
+  const Noted* const footprint = history.find(now.uid, kFootprint);
+  return footprint ? footprint->save : kNobodys;
+}
+
 /// `sinceWhen` tells the save since which something is so, 0: now. It gets what was noted, or null.
 template <class SinceWhen>
 void noteAnew(SinceWhen sinceWhen) {
@@ -41,10 +51,12 @@ void noteAnew(SinceWhen sinceWhen) {
   const std::vector<Noted> gone = goneSince(history.noted, state);
   const auto middle = state.insert(state.end(), gone.begin(), gone.end());
   std::ranges::inplace_merge(state, middle, {}, &Noted::key);
+  const bool isOfFormerVersion = !history.noted.empty() && !history.tellsOfPads();
   auto before = history.noted.begin();
   for (Noted& now : state) {
     while (before != history.noted.end() && before->key() < now.key()) ++before;
     const bool isNoted = before != history.noted.end() && before->key() == now.key();
+    if (isOfFormerVersion && isOfPads(now.aspect)) now.save = formerSaveOf(now, history);
     if (now.save == 0) now.save = sinceWhen(now, isNoted ? &*before : nullptr);
   }
   // Whoever has come to another state gets another number, also where it was like that before.
@@ -87,6 +99,10 @@ void readList(const DbUnknown& record, std::vector<Item>& items) {
 
 bool SaveHistory::knows(int32_t save) const {
   return std::ranges::find(saves, save) != saves.end();
+}
+
+bool SaveHistory::tellsOfPads() const {
+  return std::ranges::find(noted, kPadSize, &Noted::aspect) != noted.end();
 }
 
 const Noted* SaveHistory::find(int32_t uid, int32_t aspect) const {

@@ -34,6 +34,7 @@ struct SaveHistory {
       false;  ///< to another unit, and no repair has moved the ends of its tracks yet
 
   bool knows(int32_t save) const;
+  bool tellsOfPads() const;  ///< files of former versions do not
   /// Whether somebody has changed it who did not go on with this board; null is nothing.
   bool isNews(const Noted* item) const {
     return item && item->save != kNobodys && !knows(item->save);

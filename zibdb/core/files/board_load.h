@@ -36,5 +36,8 @@ void mergeFile(const char* path, int flags);
 void normaliseBoard(const dbView& version, int flags);
 /// Those of the active database that normalising gives a footprint.
 std::vector<int> componentsWithoutOwnFootprint();
+/// Puts `copy`, which has been made from that footprint, where the part has its own, else in a new
+/// place, which `part` gets.
+void putOwnFootprint(DbComp& part, int original, DbSym& copy);
 /// Deletes free vias and test points with what they stand on.
 void deleteFreeVias();

@@ -125,7 +125,6 @@ void Merge::readRecords(const char* path) {
   merge_.file = &file;
   for (int kind = file.next(); kind != kKindFileEnd; kind = file.next()) {
     if (kind != kKindLayer) layers_.settle();
-    if (kind != kKindFootprint) footprints_.matchEarlyCopies();
     store(file, kind);
   }
   layers_.settle();

@@ -105,9 +105,9 @@ Counterparts::Counterparts(const FileScope& file, int flags)
     Counterpart& one = parts[i];
     one.inFile = part.name, one.firstName = part.firstName;
     if (one.id == 0) continue;
-    if (timesTold(one.id) > part.timesTold) one.firstName = firstNameOf(one.id);
     one.keepsName = one.isLeftOut ||
                     file.changeOf(CompGetPtr(one.id)->uid, part.uid, kNameOfPart).isOnlyOnBoard();
+    if (one.keepsName || timesTold(one.id) > part.timesTold) one.firstName = firstNameOf(one.id);
   }
   for (size_t i = 1; i < nets.size(); ++i) {
     const auto& [name, uid] = file.nets()[i];

@@ -12,7 +12,6 @@
 #include "zibdb/core/files/old_form.h"
 #include "zibdb/core/merge/merge_report.h"
 #include "zibdb/core/merge/places.h"
-#include "zibdb/core/tables/footprint_table.h"
 #include "zibdb/core/tables/obstacle_table.h"
 #include "zibdb/core/tables/text_table.h"
 #include "zibdb/database.h"
@@ -105,39 +104,23 @@ bool isFreeTextThere(const DbText& text) {
   return text.type == kTextFree && activeDb->texts->records.findOwned(text.owner, 1, isSame) != 0;
 }
 
-template <class Record>
-std::vector<std::byte> bytesOf(const Record& record) {
-  const auto* const bytes = reinterpret_cast<const std::byte*>(&record);
-  return {bytes, bytes + recordSize(record)};
-}
-
 int drawingsGone = 0;  ///< in the last merge
 
 }  // namespace
 
 int drawingsGoneInLastMerge() { return drawingsGone; }
 
-DrawingOfPart::DrawingOfPart(int part, bool withFootprint)
-    : part_(part), former_(*CompGetPtr(part)) {
+DrawingOfPart::DrawingOfPart(int part) : part_(part), wasOnBottom_(isOnBottom(part)) {
   const auto& shapes = activeDb->obstacles->records;
   for (int id = shapes.first(-part); id != 0; id = shapes.next(id))
     shapes_.push_back(bytesOf(*shapes.at(id)));
   const auto& texts = activeDb->texts->records;
   for (int id = texts.first(-part); id != 0; id = texts.next(id)) texts_.push_back(*texts.at(id));
-  if (withFootprint) footprint_ = bytesOf(*activeDb->footprints->records.at(former_.footprint));
 }
 
 void DrawingOfPart::restore(DrawingMerge& drawings) const {
   drawings.deleteOf(-part_);
-  DbComp placed = *CompGetPtr(part_);
-  const bool isTurnedOver = (placed.flags ^ former_.flags) & kCompBottom;
-  if (!footprint_.empty()) {  // that of the file may have taken its record
-    const ScratchSym footprint;
-    std::memcpy(footprint.get(), footprint_.data(), footprint_.size());
-    SymPut(former_.footprint, footprint.get());
-    if (isTurnedOver) MirrorSym(former_.footprint, 0);
-    placed.footprint = former_.footprint, CompPut(part_, &placed);
-  }
+  const bool isTurnedOver = isOnBottom(part_) != wasOnBottom_;
   const ScratchObs shape;
   for (const auto& bytes : shapes_) {
     std::memcpy(shape.get(), bytes.data(), bytes.size());
@@ -166,14 +149,10 @@ bool DrawingMerge::mapPlace(int kind, Drawing& record) const {
   const int owner = record.owner, layer = record.layer;
   if (owner < 0 && merge_.known.parts[-owner].isLeftOut) return false;
   mapIds(kKindFootprint, merge_.footprints, kind, &record);
+  if (merge_.footprintsThatStay.contains(record.owner)) return false;
   if (owner < 0) mapIds(kKindComponent, merge_.components, kind, &record);
   mapIds(kKindLayer, merge_.layers, kind, &record);
   return (owner == 0) == (record.owner == 0) && (layer == 0) == (record.layer == 0);
-}
-
-/// Normalising mirrors components on the bottom with all they own.
-static bool isSeenFromBelow(int owner) {
-  return owner < 0 && CompGetPtr(-owner)->flags & kCompBottom;
 }
 
 void DrawingMerge::obstacle(DbObs& record) {
@@ -187,7 +166,6 @@ void DrawingMerge::obstacle(DbObs& record) {
     if (corner.x != kNoCoordinate) corner.x += merge_.way.x;
     if (corner.y != kNoCoordinate) corner.y += merge_.way.y;
   }
-  if (isSeenFromBelow(record.owner)) MirrorObs(&record, 0);
   if (record.flags & kObsFromSeedsOnly) record.kind = kObsCopperPour;
   if (isAmong(kDrawnCopper, record.kind) || record.kind == kObsCopperPour)
     layersOfFile_.noteCopper(record.layer,
@@ -300,7 +278,6 @@ void DrawingMerge::text(DbText& record) {
     record.x += merge_.way.x;
     record.y += merge_.way.y;
   }
-  if (isSeenFromBelow(record.owner)) MirrorText(&record, record.x);
   if (record.owner == 0 && merge_.scope.isCopy()) return void(ofCopy<Texts>(record));
   if (isTextThere(record)) return;
   const int id = create<Texts>(record);

@@ -13,16 +13,17 @@
 
 class DrawingMerge;
 
-/// The texts and shapes of a part, and its own footprint, while it has others.
+inline bool isOnBottom(int part) { return CompGetPtr(part)->flags & kCompBottom; }
+
+/// The texts and shapes of a part, while it has others.
 class DrawingOfPart {
  public:
-  DrawingOfPart(int part, bool withFootprint);
+  explicit DrawingOfPart(int part);
   void restore(DrawingMerge& drawings) const;
 
  private:
   const int part_;
-  const DbComp former_;
-  std::vector<std::byte> footprint_;  ///< or nothing
+  const bool wasOnBottom_;
   std::vector<std::vector<std::byte>> shapes_;
   std::vector<DbText> texts_;
 };

@@ -46,8 +46,8 @@ void checkUnits(const dbView& version) {
 
 }  // namespace
 
-/// One that tells of no save comes from another program. Opened and saved, it does, and its parts
-/// have all that the suite gives them.
+/// One that tells of no save comes from another program, and one that tells of no pads from a
+/// former version. Opened and saved, it does, and its parts have all that the suite gives them.
 static BoardFile fileToMerge(const char* path, int flags) {
   BoardFile file(path);
   SaveHistory history;
@@ -56,7 +56,7 @@ static BoardFile fileToMerge(const char* path, int flags) {
   if (file.isOld())
     UWarning(LangStr(texts::database::kWarningTitle), LangStr(texts::merged_layers::kOlderFile));
   const bool bringsParts = flags & kLoadComponents && file.position(kKindComponent) > 0;
-  return bringsParts && history.saves.empty() ? openedAndSaved(path) : file.again();
+  return bringsParts && !history.tellsOfPads() ? openedAndSaved(path) : file.again();
 }
 
 FileScope::FileScope(const char* path, int flags) : file_(fileToMerge(path, flags)) {
@@ -65,7 +65,6 @@ FileScope::FileScope(const char* path, int flags) : file_(fileToMerge(path, flag
   for (int kind = file.next(); kind != kKindFileEnd; kind = file.next()) note(kind, file);
   if (file.hasHeader()) version_ = file.header();
   checkRoom(file.contents(), flags);
-  padCounts_ = file.contents().padCount;
   if (flags & kLoadTechnology && file.hasHeader()) checkUnits(version_);
   isCopy_ = updatesBoard(flags) && std::ranges::any_of(saves_.saves, [](int32_t save) {
               return activeDb->saves.knows(save);
@@ -78,6 +77,13 @@ Changed FileScope::changeOf(int32_t uid, int32_t uidInFile, int32_t aspect) cons
   const Noted *const here = board.find(uid, aspect), *const there = saves_.find(uidInFile, aspect);
   return {saves_.isNews(here), board.isNews(there),
           (here ? here->number : 0) == (there ? there->number : 0)};
+}
+
+Changed FileScope::changeOfPads(int32_t uid, int32_t uidInFile) const {
+  const Changed pads = changeOf(uid, uidInFile, kPads),
+                footprint = changeOf(uid, uidInFile, kFootprint);
+  if (footprint.onBoard == footprint.inFile) return pads;
+  return {footprint.onBoard, footprint.inFile, pads.isAlike};
 }
 
 bool FileScope::hasNews() const {

@@ -57,6 +57,9 @@ class FileScope {
   const SaveHistory& saves() const { return saves_; }
   bool hasNews() const;  ///< false: the board has come through all saves of the copy
   Changed changeOf(int32_t uid, int32_t uidInFile, int32_t aspect) const;
+  /// Of the pads of a part. Where one side has given it another footprint, that counts more than a
+  /// pad that the other has corrected.
+  Changed changeOfPads(int32_t uid, int32_t uidInFile) const;
   bool isTemplate() const { return parts_.size() == 1; }  ///< it is merged for its rules
   /// Whether a net or layer stays with the board's.
   bool leavesRules(int32_t uid, int32_t uidInFile, Aspect rules) const;
@@ -66,7 +69,6 @@ class FileScope {
   const std::vector<FileNet>& nets() const { return nets_; }
   /// The corners where drawings of the board itself begin, by their uids.
   const std::map<int32_t, Point>& drawings() const { return drawings_; }
-  const std::vector<int16_t>& padCounts() const { return padCounts_; }  ///< of its footprints
   /// What the schematic says of the part at that position: the name id of the text, 0 none.
   int fieldOf(int position, const char* property) const;
 
@@ -81,6 +83,5 @@ class FileScope {
   std::vector<FilePart> parts_ = std::vector<FilePart>(1);
   std::vector<FileNet> nets_ = std::vector<FileNet>(1);
   std::map<int32_t, Point> drawings_;
-  std::vector<int16_t> padCounts_;
   std::map<std::pair<int, int>, std::string> fields_;  ///< by the part's position and their number
 };

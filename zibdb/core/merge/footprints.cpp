@@ -1,5 +1,7 @@
 #include "zibdb/core/merge/footprints.h"
 
+#include <cstring>
+
 #include "messages/library.h"
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/core/files/board_load.h"
@@ -24,6 +26,20 @@ static bool hasSamePads(const DbSym& a, const DbSym& b) {
       [](const DbSymPad& one, const DbSymPad& other) {
         return one.padstack == other.padstack && isSamePlace({one.x, one.y}, {other.x, other.y});
       });
+}
+
+PadsOfPart::PadsOfPart(int part)
+    : part_(part),
+      wasOnBottom_(isOnBottom(part)),
+      footprint_(bytesOf(*activeDb->footprints->records.at(CompGetPtr(part)->footprint))) {}
+
+void PadsOfPart::restore() const {
+  const ScratchSym footprint;
+  std::memcpy(footprint.get(), footprint_.data(), footprint_.size());
+  DbComp part = *CompGetPtr(part_);
+  SymPut(part.footprint, footprint.get());
+  if (isOnBottom(part_) != wasOnBottom_) MirrorSym(part.footprint, 0);
+  CompPut(part_, &part);
 }
 
 void FootprintMerge::padstack(DbThru& record) {
@@ -58,12 +74,18 @@ int FootprintMerge::putPadstack(int id, const DbThru& record) {
     ThruGet(id, &board);
   else
     id = ThruCreate();
+  const auto comes = [&, name = board.name](int32_t layer = 0, int32_t layerInFile = 0) {
+    return isNew ||
+           merge_.bringsNews(uidByName(name, layer), uidByName(record.name, layerInFile), kPadSize);
+  };
+  if (comes()) board.flags = record.flags;
   board.name = record.name;
-  board.flags = record.flags;
   bool hasOtherSizes = false;
   for (int i = 1; i <= kMaxLayers; i++) {
     const int layer = merge_.layers[i];
     if (layer == 0 || (!isNew && layersOfFile_.isUnusedInFile(layer))) continue;
+    const int32_t uid = LevGetPtr(layer)->uid;
+    if (!comes(uid, merge_.uidsInFile[uid])) continue;
     DbThruLev& level = board.level[layer];
     hasOtherSizes |= !isSameSize(level, record.level[i]);
     level = record.level[i];
@@ -80,76 +102,64 @@ int FootprintMerge::padstackOfPad(int id) {
   return merge_.padstacks[id] ? merge_.padstacks[id] : 1;
 }
 
-std::optional<bool> FootprintMerge::isFromBelow(int copy) const {
-  const int original = originals_[copy];
-  if (original == 0 || original >= std::ssize(pads_)) return {};
-  if (original == copy) return false;
-  const auto levelsOf = [this](const DbSymPad& pad) -> const auto& {
-    return padstacks_[pad.padstack < std::ssize(padstacks_) ? pad.padstack : 0].level;
-  };
-  const auto areBothThere = [](const DbThruLev& one, const DbThruLev& other) {
-    return (one.shape == kShapeNone) == (other.shape == kShapeNone);
-  };
-  for (size_t i = 0; i < std::min(pads_[copy].size(), pads_[original].size()); i++) {
-    const DbSymPad &ofCopy = pads_[copy][i], &ofOriginal = pads_[original][i];
-    if (!std::ranges::equal(levelsOf(ofCopy), levelsOf(ofOriginal), areBothThere)) return true;
-    if (ofCopy.x != 0 && std::abs(ofCopy.x) == std::abs(ofOriginal.x))
-      return ofCopy.x != ofOriginal.x;
-  }
-  return {};
+void FootprintMerge::footprint(DbSym& record) {
+  completeFootprint(*merge_.file);
+  footprints_.push_back(bytesOf(record));
+  if (record.original == 0) putOriginal(merge_.file->position(kKindFootprint));
 }
 
-void FootprintMerge::footprint(DbSym& record) {
-  const int position = merge_.file->position(kKindFootprint);
-  completeFootprint(*merge_.file);
-  pads_.emplace_back(record.pad + 1, record.pad + 1 + record.padCount);
-  originals_.push_back(record.original);
-  const std::vector<int16_t>& padCounts = merge_.scope.padCounts();
-  const bool hasOriginal = record.original > 0 && record.original < std::ssize(padCounts);
-  if (hasOriginal && padCounts[record.original] != record.padCount) {
-    changedCopies_[position] = record.original;
-  } else if (hasOriginal && record.original > position) {
-    earlyCopies_.emplace_back(position, record.original);
-    return;
-  }
-  if (const int match = record.original ? counterpartOfCopy(record) : 0)
-    return merge_.footprints.set(position, match);
-  if (record.original) originals_[position] = position;
+void FootprintMerge::read(int position, DbSym& record) const {
+  const std::vector<std::byte>& bytes = footprints_[position];
+  std::memcpy(&record, bytes.data(), bytes.size());
+}
 
-  const bool forVias = record.flags & kFootprintFreeViaOrTestPoint;
-  for (int i = 1; i <= record.padCount; i++) {
-    int16_t& padstack = record.pad[i].padstack;
+/// A copy whose original is none, or not in the file, is one itself.
+int FootprintMerge::originalOf(int position) {
+  if (position <= 0 || position >= std::ssize(footprints_)) return 0;
+  const ScratchSym footprint;
+  read(position, *footprint);
+  const int original = footprint->original;
+  if (const int id = merge_.footprints[original]) return id;
+  const int id = merge_.footprints[position];
+  return id != 0 ? id : putOriginal(position);
+}
+
+void FootprintMerge::putOwn(int position, DbComp& part) {
+  const int original = originalOf(position);
+  if (original == 0) return;
+  const ScratchSym footprint;
+  read(position, *footprint);
+  for (int i = 1; i <= footprint->padCount; i++)
+    footprint->pad[i].padstack = int16_t(padstackOfPad(footprint->pad[i].padstack));
+  putOwnFootprint(part, original, *footprint);
+}
+
+int FootprintMerge::putOriginal(int position) {
+  const ScratchSym record;
+  read(position, *record);
+  const bool forVias = record->flags & kFootprintFreeViaOrTestPoint;
+  for (int i = 1; i <= record->padCount; i++) {
+    int16_t& padstack = record->pad[i].padstack;
     padstack = int16_t(forVias && !merge_.padstacks[padstack] ? 1 : padstackOfPad(padstack));
   }
-  if (const int own = forVias ? footprintOfVias(record) : 0)
-    return merge_.footprints.set(position, own);
-  int id = footprintToUpdate(record);
-  record.original = 0;
-  record.uid = 0;
-  if (id != 0) {
-    const ScratchSym board;
-    SymGet(id, board.get());
-    if (!hasSamePads(*board, record)) reportMerge(messageText(kOtherPads, NameStr(board->name)));
-    record.uid = board->uid;
-    drawings_.deleteOf(id);  // that of the file comes with it
-  } else {
-    id = SymCreate();
-  }
-  SymPut(id, &record);
+  const int ofVias = forVias ? footprintOfVias(*record) : 0;
+  int id = ofVias != 0 ? ofVias : footprintToUpdate(*record);
+  if (id == 0) id = SymCreate();
   merge_.footprints.set(position, id);
+  if (ofVias != 0) return id;
   merged_.insert(id);
-}
-
-int FootprintMerge::originalOfChanged(int copy) const {
-  const auto changed = changedCopies_.find(copy);
-  return changed != changedCopies_.end() ? merge_.footprints[changed->second] : 0;
-}
-
-/// A part that gets another footprint keeps the place of its copy, so the original may come later.
-void FootprintMerge::matchEarlyCopies() {
-  for (const auto& [copy, original] : earlyCopies_)
-    merge_.footprints.set(copy, merge_.footprints[original]);
-  earlyCopies_.clear();
+  record->original = 0, record->uid = 0;
+  if (const DbSym* const board = activeDb->footprints->records.at(id)) {
+    if (!merge_.bringsNews(uidByName(board->name), uidByName(record->name), kNewFootprint)) {
+      merge_.footprintsThatStay.insert(id);
+      return id;
+    }
+    if (!hasSamePads(*board, *record)) reportMerge(messageText(kOtherPads, NameStr(board->name)));
+    record->uid = board->uid;
+    drawings_.deleteOf(id);  // that of the file comes with it
+  }
+  SymPut(id, record.get());
+  return id;
 }
 
 /// The board has one for each of its via padstacks, which bears the padstack's name.
@@ -168,30 +178,13 @@ int FootprintMerge::footprintOfVias(const DbSym& record) const {
 int FootprintMerge::footprintToUpdate(const DbSym& record) const {
   RecordTable<DbSym>& footprints = activeDb->footprints->records;
   int unused = 0;
-  for (int id = 0; (id = footprints.findInAnyCase(merge_.file->name(0), id)) != 0;) {
+  for (int id = 0; (id = footprints.findInAnyCase(NameStr(record.name), id)) != 0;) {
     const DbSym& board = *footprints.at(id);
     if (board.original != 0 || merged_.contains(id)) continue;
     if (board.padCount == record.padCount) return id;
     if (unused == 0 && !CompSymNext(0, id)) unused = id;
   }
-  return record.original ? 0 : unused;
-}
-
-/// A component's own copy goes back to the footprint that it was made from: the one that came
-/// with the file, else one of the board that bears the first part of its name.
-int FootprintMerge::counterpartOfCopy(const DbSym& record) const {
-  const int original = merge_.footprints[record.original];
-  if (original && SymPads(original) == record.padCount) return original;
-  std::string name = merge_.file->name(0);
-  for (size_t cut = name.rfind('_'); cut != std::string::npos; cut = name.rfind('_')) {
-    name.resize(cut);
-    const int match = SymFind(name.c_str());
-    if (match == 0 || SymPads(match) != record.padCount) continue;
-    const ScratchSym head;
-    SymGetHeader(match, head.get());
-    if (head->original == 0) return match;
-  }
-  return 0;
+  return unused;
 }
 
 void FootprintMerge::package(DbPack& record) {

@@ -1,17 +1,27 @@
 // The file's padstacks, footprints and packages.
 //
-// In a file every part stands on a copy of its footprint. Such copies are taken back to what they
-// were made from, and parts get new ones once all is merged.
+// Every part has a footprint of its own, made from one of the board, which new parts get. Both come
+// from the file, unless it has not changed them.
 #pragma once
 
-#include <map>
-#include <optional>
+#include <cstddef>
 #include <set>
-#include <utility>
 #include <vector>
 
 #include "zibdb/core/merge/drawings.h"
 #include "zibdb/core/merge/merging.h"
+
+/// A part's own footprint, while it has the pads of the file.
+class PadsOfPart {
+ public:
+  explicit PadsOfPart(int part);
+  void restore() const;
+
+ private:
+  const int part_;
+  const bool wasOnBottom_;
+  const std::vector<std::byte> footprint_;
+};
 
 class FootprintMerge {
  public:
@@ -20,20 +30,19 @@ class FootprintMerge {
 
   void padstack(DbThru& record);
   void footprint(DbSym& record);
-  void matchEarlyCopies();  ///< once the file has no more footprints
   void package(DbPack& record);
 
-  /// Whether a copy in the file is its original as seen from below; nothing where both look the
-  /// same, or when it is no copy. Parts do not tell, for some footprints are drawn for the bottom.
-  std::optional<bool> isFromBelow(int copy) const;
-  /// That of the board, for a copy in the file that has other pads than its original; else 0.
-  int originalOfChanged(int copy) const;
+  /// That of the board from which a part's footprint in the file was made.
+  int originalOf(int position);
+  /// Gives the part its own footprint of the file. It may have one already.
+  void putOwn(int position, DbComp& part);
 
  private:
   void standFor(const DbThru& via);
   int putPadstack(int id, const DbThru& record);  ///< 0: a new one
   int padstackOfPad(int id);
-  int counterpartOfCopy(const DbSym& record) const;
+  void read(int position, DbSym& record) const;
+  int putOriginal(int position);
   int footprintOfVias(const DbSym& record) const;
   int footprintToUpdate(const DbSym& record) const;
 
@@ -41,9 +50,6 @@ class FootprintMerge {
   const LayerMerge& layersOfFile_;
   DrawingMerge& drawings_;
   std::vector<DbThru> padstacks_ = std::vector<DbThru>(1);  ///< of the file, by position
-  std::vector<std::vector<DbSymPad>> pads_{1};              ///< of its footprints
-  std::vector<int> originals_{0};                 ///< of those; itself for a copy that has none
-  std::set<int> merged_;                          ///< footprints of the board that came from there
-  std::map<int, int> changedCopies_;              ///< by position, and their originals'
-  std::vector<std::pair<int, int>> earlyCopies_;  ///< with their originals, which come later
+  std::vector<std::vector<std::byte>> footprints_{1};       ///< the same
+  std::set<int> merged_;  ///< footprints of the board that came from there
 };

@@ -129,8 +129,9 @@ void LayerMerge::update(int id, const DbLev& record) {
 int LayerMerge::add(DbLev& record) {
   const int id = LevCreate();
   if (id == 0) return 0;
-  record.uid = 0;
+  const int32_t uidInFile = std::exchange(record.uid, 0);
   LevPut(id, &record);
+  merge_.uidsInFile[record.uid] = uidInFile;
   newLayers_.insert(id);
   if (!(record.flags & (kLayerDocument | kLayerDrill))) LevUpdate(1, id), removeUnjoinedPads(id);
   reportMerge(messageText(texts::merged_layers::kAdded, NameStr(record.name)));

@@ -3,12 +3,14 @@
 #pragma once
 
 #include <algorithm>
+#include <cstddef>
 #include <cstdint>
 #include <map>
 #include <set>
 #include <vector>
 
 #include "zibdb/board_tables.h"
+#include "zibdb/core/database/record_table.h"
 #include "zibdb/core/files/board_file.h"
 #include "zibdb/core/merge/counterparts.h"
 #include "zibdb/core/merge/deletions.h"
@@ -49,6 +51,12 @@ struct Merging {
     return scope.isCopy() && find(inFile) == 0 ? inFile : 0;
   }
 
+  /// Of what many parts share and both sides know by its name. A template is merged for that.
+  bool bringsNews(int32_t uid, int32_t uidInFile, Aspect aspect) {
+    uidsInFile[uid] = uidInFile;
+    return scope.isTemplate() || scope.changeOf(uid, uidInFile, aspect).inFile;
+  }
+
   const FileScope& scope;
   const int flags;
   const Counterparts known{scope, flags};
@@ -59,8 +67,16 @@ struct Merging {
   std::vector<DbAttr> swapsInFile;                    ///< with the board's ids
   Origins origins;
   FileIds layers, padstacks, footprints, packages, components, nets;
-  std::map<int32_t, int32_t> uidsInFile;  ///< of parts, nets and layers, by those on the board
+  std::set<int> footprintsThatStay;       ///< with what they draw
+  std::map<int32_t, int32_t> uidsInFile;  ///< by those on the board
 };
+
+/// A record that is kept has its own length, not that of its type.
+template <class Record>
+std::vector<std::byte> bytesOf(const Record& record) {
+  const auto* const bytes = reinterpret_cast<const std::byte*>(&record);
+  return {bytes, bytes + recordSize(record)};
+}
 
 /// Makes the ids of one kind in a record of the file those of the board.
 inline void mapIds(int kind, const FileIds& ids, int recordKind, void* record) {

@@ -21,7 +21,7 @@ using namespace texts::merged_parts;
 constexpr char kValueField[] = "VALUE", kHeightField[] = "COMPHEIGHT";  ///< properties of parts
 
 constexpr std::pair<Aspect, int> kTold[] = {{kPlace, kItsPlace},   {kValue, kItsValue},
-                                            {kPartType, kItsType}, {kFootprint, kItsFootprint},
+                                            {kPartType, kItsType}, {kPads, kItsFootprint},
                                             {kGroup, kItsGroup},   {kCluster, kItsCluster},
                                             {kLocks, kItsLocks},   {kMarks, kItsMarks},
                                             {kFields, kItsFields}, {kPartDrawing, kItsDrawing}};
@@ -46,10 +46,8 @@ void PartMerge::component(DbComp& record) {
     return merge_.components.set(position, merge_.partInFile().id);
   }
   const bool isOnBottom = record.flags & kCompBottom;
-  if (const std::optional<bool> isFromBelow = footprintsOfFile_.isFromBelow(record.footprint))
-    setSide(record, *isFromBelow);  // normalising mirrors what is on the bottom
-  const int original = footprintsOfFile_.originalOfChanged(record.footprint);
-  mapIds(kKindFootprint, merge_.footprints, kKindComponent, &record);
+  const int footprint = record.footprint;
+  record.footprint = int16_t(footprintsOfFile_.originalOf(footprint));
   mapIds(kKindPackage, merge_.packages, kKindComponent, &record);
   completeComponent(*merge_.file);
   record.x += merge_.way.x;
@@ -59,6 +57,7 @@ void PartMerge::component(DbComp& record) {
   const int32_t uidInFile = record.uid;
   if (const int value = merge_.scope.fieldOf(position, kValueField)) record.value = value;
   int id = componentToUpdate(record);
+  const int16_t own = id != 0 ? CompGetPtr(id)->footprint : int16_t{0};
   const int formerHead = id != 0 ? CompGetPtr(id)->cluster : 0;
   const bool keepsCluster =
       id != 0 && merge_.scope.changeOf(CompGetPtr(id)->uid, uidInFile, kCluster).isOnlyOnBoard();
@@ -69,10 +68,12 @@ void PartMerge::component(DbComp& record) {
     record.uid = merge_.uidOfNew(uidInFile, CompFindUID);
     if (!merge_.updates()) record.flags |= kCompCopied;  // no netlist of this board knows it
   }
+  if (!isFreeVia(record)) {
+    record.footprint = own;
+    footprintsOfFile_.putOwn(footprint, record);
+  }
   CompPut(id, &record);
   cameFromFile_[id] = isOnBottom;
-  // From below, its footprint would be taken for the original in the next merge, and mirrored.
-  if (original != 0 && merge_.scope.isCopy() && !isOnBottom) originals_[id] = original;
   merge_.components.set(position, id);
   const int32_t uid = CompGetPtr(id)->uid;
   if (uidInFile != 0) uids_[uidInFile] = uid, merge_.uidsInFile[uid] = uidInFile;
@@ -124,7 +125,9 @@ void PartMerge::settle(int id, DbComp& record, bool isOnBottom) {
   const std::string name = NameStr(record.name);
   const int position = merge_.file->position(kKindComponent);
   const auto changeOf = [&](Aspect aspect) {
-    return merge_.scope.changeOf(board.uid, merge_.scope.parts()[position].uid, aspect);
+    const int32_t uidInFile = merge_.scope.parts()[position].uid;
+    return aspect == kPads ? merge_.scope.changeOfPads(board.uid, uidInFile)
+                           : merge_.scope.changeOf(board.uid, uidInFile, aspect);
   };
   for (const PartField& field : partFields())
     if (changeOf(field.aspect).isOnlyOnBoard()) field.copy(board, record);
@@ -133,21 +136,21 @@ void PartMerge::settle(int id, DbComp& record, bool isOnBottom) {
 
   for (const auto& [aspect, what] : kTold)
     if (changeOf(aspect).byBoth()) reportMerge(messageText(kChangedByBoth, name, LangStr(what)));
-  const Changed place = changeOf(kPlace), footprint = changeOf(kFootprint);
+  const Changed place = changeOf(kPlace), footprint = changeOf(kFootprint), pads = changeOf(kPads);
+  const bool keepsPads = !pads.inFile && !pads.isAlike && board.footprint != 0;
   const bool isElsewhere = !isSamePlace({record.x, record.y}, {board.x, board.y}) ||
                            record.rotation != board.rotation ||
                            isOnBottom != ((board.flags & kCompBottom) != 0);
-  if (place.isOnlyOnBoard() || (footprint.isOnlyOnBoard() && !place.inFile))
+  if (place.isOnlyOnBoard() || (keepsPads && !place.inFile))
     stayInPlace_.emplace(id, board);
   else if (isElsewhere && !place.onBoard)
     reportMerge(messageText(kMoved, name));
-  if (footprint.isOnlyOnBoard()) keepPads_.push_back(id);
+  if (keepsPads) keepPads_.emplace(id, id);
   if (record.value != board.value && !changeOf(kValue).onBoard)
     reportMerge(messageText(kOtherValue, name, NameStr(record.value)));
   if (!footprint.isOnlyOnBoard()) reportOtherFootprint(record, board);
   const bool staysDrawn = changeOf(kPartDrawing).isOnlyOnBoard() && !footprint.inFile;
-  if (staysDrawn || footprint.isOnlyOnBoard())
-    stayDrawn_.emplace_back(id, footprint.isOnlyOnBoard());
+  if (staysDrawn || footprint.isOnlyOnBoard()) stayDrawn_.emplace_back(id);
   drawings_.deleteOf(-id);
 }
 
@@ -283,17 +286,12 @@ void PartMerge::finish() {
   for (int i = 1; i < std::ssize(merge_.scope.parts()); ++i)
     if (isBack(i)) partsBack.push_back(merge_.known.parts[i].name);
   normaliseBoard(merge_.scope.version(), merge_.flags);
-  const ScratchSym footprint;
-  for (const auto& [id, original] : originals_) {
-    SymGet(CompGetPtr(id)->footprint, footprint.get());
-    footprint->original = int16_t(original), SymPut(CompGetPtr(id)->footprint, footprint.get());
-  }
   for (const auto& [id, isOnBottom] : cameFromFile_) {
     DbComp part = *CompGetPtr(id);
     setSide(part, isOnBottom), CompPut(id, &part);
   }
   for (const auto& [id, placed] : stayInPlace_) putBack(id, placed);
-  for (const int id : keepPads_) merge_.origins.notePlaceInFile(id);
+  for (const auto& [id, pads] : keepPads_) merge_.origins.notePlaceInFile(id), pads.restore();
   for (const PartNames& names : formerNames_) names.restore();
   for (const DrawingOfPart& drawing : stayDrawn_) drawing.restore(drawings_);
 }

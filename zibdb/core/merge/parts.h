@@ -14,7 +14,7 @@
 
 class PartMerge {
  public:
-  PartMerge(Merging& merge, const FootprintMerge& footprints, DrawingMerge& drawings)
+  PartMerge(Merging& merge, FootprintMerge& footprints, DrawingMerge& drawings)
       : merge_(merge), footprintsOfFile_(footprints), drawings_(drawings) {}
 
   void component(DbComp& record);
@@ -40,14 +40,11 @@ class PartMerge {
   void settleFields(int id, int value, const Changed& others);
 
   Merging& merge_;
-  const FootprintMerge& footprintsOfFile_;
+  FootprintMerge& footprintsOfFile_;
   DrawingMerge& drawings_;
-  std::map<int, DbComp> stayInPlace_;  ///< that only the board has moved, as they are there
-  std::map<int, bool> cameFromFile_;   ///< and whether it is on the bottom there
-  /// What the parts' own footprints were made from, where they have other pads now: netlists know
-  /// them by its name.
-  std::map<int, int> originals_;
-  std::vector<int> keepPads_;          ///< parts whose footprint only the board has changed
+  std::map<int, DbComp> stayInPlace_;   ///< that only the board has moved, as they are there
+  std::map<int, bool> cameFromFile_;    ///< and whether it is on the bottom there
+  std::map<int, PadsOfPart> keepPads_;  ///< that only the board has changed
   std::vector<PartNames> formerNames_;
   std::vector<DrawingOfPart> stayDrawn_;  ///< as only the board has them
   std::set<int> keepFields_;              ///< positions in the file

@@ -22,9 +22,8 @@ void dropLoneVias(DbConn& route) {
   }
 }
 
-/// Whether tracks that end where the pad was have lost it: one of another shape may still be there.
+/// Whether tracks that end where the pad was have lost it: it may still cover its former centre.
 bool hasLeft(const PlacedPad& now, const PlacedPad& there) {
-  if (now.padstack == there.padstack) return !isSamePlace(now.at, there.at);
   for (int layer = 1; layer <= boardHeader().layerCount; ++layer) {
     if (!carriesTracks(layer) || !there.figure(layer)) continue;
     const std::optional<Figure> copper = now.figure(layer);

@@ -128,6 +128,14 @@ void MirrorText(DbText* text, int a) {
   text->flags ^= kTextMirrored;
 }
 
+std::string nameFromAbove(int padstack) {
+  const std::string name = NameStr(ThruGetPtr(padstack)->name);
+  const size_t end = name.find_last_not_of("0123456789");
+  const size_t suffix = name.rfind(kMirroredSuffix);
+  const bool isMirrored = suffix != name.npos && end + 1 == suffix + kMirroredSuffix.size();
+  return isMirrored ? name.substr(0, suffix) : name;
+}
+
 int MirrorThru(int padstack) {
   const int count = activeDb->header.padstackCount;
   if (padstack < 1 || padstack > count) ComErrInt(5228052, padstack);

@@ -8,6 +8,7 @@
 #include "support/copper.h"
 #include "support/stored_board.h"
 #include "zibdb/attributes.h"
+#include "zibdb/core/database/aspects.h"
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/corners.h"
 #include "zibdb/datum.h"
@@ -1290,8 +1291,8 @@ TEST_F(ChangedCopy, MirrorsNoPartFromBelowThatHasGotAPad) {
   const auto pads = [] {
     std::vector<std::pair<int, int>> places;
     for (int pad = 1; pad <= 4; ++pad) {
-      const Point at = wayBetween(PlacedPad(*CompGetPtr(kU1), 1).at,
-                                  PlacedPad(*CompGetPtr(kX1), pad).at);
+      const Point at =
+          wayBetween(PlacedPad(*CompGetPtr(kU1), 1).at, PlacedPad(*CompGetPtr(kX1), pad).at);
       places.emplace_back(at.x, at.y);
     }
     return places;
@@ -1304,6 +1305,144 @@ TEST_F(ChangedCopy, MirrorsNoPartFromBelowThatHasGotAPad) {
     EXPECT_EQ(pads(), wanted) << time;
     EXPECT_TRUE(CompGetPtr(kX1)->flags & kCompBottom) << time;
     changeSides();
+  }
+}
+
+namespace {
+
+template <class Change>
+void changePads(int footprint, Change change) {
+  const ScratchSym record;
+  SymGet(footprint, record.get()), change(*record), SymPut(footprint, record.get());
+}
+
+int givePadstack(int radius, const char* name) {
+  const int id = ThruCreate();
+  definePadstack(id, radius);
+  DbThru padstack = *ThruGetPtr(id);
+  padstack.name = NameCreate(name), ThruPut(id, &padstack);
+  return id;
+}
+
+/// From above, with the size on the first layer. Those of X1, then those that new parts get.
+std::vector<std::vector<int>> padsOfX1() {
+  std::vector<std::vector<int>> pads;
+  const DbComp& part = *CompGetPtr(CompFind("X1"));
+  for (const int id : {int{part.footprint}, SymFind("X1")}) {
+    const int side = id == part.footprint && part.flags & kCompBottom ? -1 : 1;
+    const ScratchSym footprint;
+    SymGet(id, footprint.get());
+    for (const DbSymPad& pad : std::span(footprint->pad + 1, size_t(footprint->padCount)))
+      pads.push_back({side * pad.x, pad.y, pad.flags, ThruGetPtr(pad.padstack)->level[1].left});
+  }
+  return pads;
+}
+
+}  // namespace
+
+TEST_F(ChangedCopy, HasThePadsAsOnlyOneHasCorrectedThem) {
+  using Work = std::pair<const char*, void (*)()>;
+  constexpr Work kCorrections[] = {
+      {"a pad is moved, and may have vias",
+       [] {
+         changePads(CompGetPtr(kX1)->footprint,
+                    [](DbSym& own) { own.pad[2].x += 300, own.pad[2].flags |= kPadViasUnder; });
+       }},
+      {"a pad gets another padstack",
+       [] {
+         const int other = givePadstack(900, "LARGE");
+         changePads(CompGetPtr(kX1)->footprint,
+                    [=](DbSym& own) { own.pad[2].padstack = int16_t(other); });
+       }},
+      {"all pads are larger", [] { definePadstack(ThruFind("PAD"), 900); }},
+      {"new parts get other pads",
+       [] { changePads(SymFind("X1"), [](DbSym& original) { original.pad[2].x += 300; }); }},
+  };
+  constexpr Work kOthers[] = {
+      {"and it has another value",
+       [] { changePart("X1", [](DbComp& part) { part.value = NameCreate("1k"); }); }},
+      {"and it is elsewhere", [] { changePart("X1", [](DbComp& part) { part.y += 60000; }); }},
+      {"and it is turned over", [] { MirrorComp(kX1, 0); }},
+      {"and it has got a text", labelX1},
+  };
+  openBoard(kBoard);
+  const int padstack = givePadstack(600, "PAD");
+  for (const int id : {SymFind("X1"), int{CompGetPtr(kX1)->footprint}})
+    changePads(id, [=](DbSym& footprint) {
+      for (int i = 1; i <= footprint.padCount; ++i) footprint.pad[i].padstack = int16_t(padstack);
+    });
+  ASSERT_EQ(DbSave(kBoard, 0), 1);
+  for (const auto& [correction, correct] : kCorrections)
+    for (const auto& [work, change] : kOthers)
+      for (const bool isInCopy : {true, false}) {
+        SCOPED_TRACE(std::string(correction) + " " + work + (isInCopy ? ", there" : ", here"));
+        openBoard(kBoard), correct();
+        const auto wanted = padsOfX1();
+        makeCopy(isInCopy ? correct : change);
+        openBoard(kBoard), isInCopy ? change() : correct();
+        for (int time = 1; time <= 3; ++time) {
+          const std::string report = merge();
+          EXPECT_EQ(padsOfX1(), wanted) << report;
+          const DbComp& part = *CompGetPtr(kX1);
+          const bool hasOther = part.flags & kCompBottom || *NameStr(part.value) ||
+                                TextCompFirst(kX1) != 0 ||
+                                placeFromU1("X1") != wayBetween(kPlaces[kU1], kPlaces[kX1]);
+          EXPECT_TRUE(hasOther);
+          EXPECT_EQ(report.find("on both sides"), report.npos) << report;
+          if (time == 2) changeSides();
+        }
+      }
+}
+
+/// Its files tell of a footprint only by a number that is another one now.
+TEST_F(ChangedCopy, KnowsANewFootprintFromAFormerVersion) {
+  const auto saveAsBefore = [](const char* path) {
+    ASSERT_EQ(DbSave(path, 0), 1);
+    rewrite(path, [](int kind, char* record) {
+      auto* const head = reinterpret_cast<DbUnknown*>(record);
+      if (kind != kKindUnknown || !isSaveHistory(*head) || head->key == 0) return;
+      Noted* const first = reinterpret_cast<Noted*>(head + 1);
+      Noted* end = first + (head->length - sizeof *head) / sizeof *first;
+      end = std::remove_if(first, end, [](const Noted& item) {
+        return item.aspect >= kPads && item.aspect < kNetOfPin;
+      });
+      for (Noted* item = first; item != end; ++item) item->number += item->aspect == kFootprint;
+      head->length = uint16_t(reinterpret_cast<char*>(end) - record);
+    });
+  };
+  const auto nothing = [] {};
+  const auto exchange = [] { changeFootprint("X1", "OTHER", [](DbSym& f) { f.pad[2].x += 300; }); };
+  for (const bool isInCopy : {true, false}) {
+    SCOPED_TRACE(isInCopy);
+    openBoard(kBoard), isInCopy ? exchange() : nothing(), saveAsBefore(kCopy);
+    openBoard(kBoard), isInCopy ? nothing() : exchange(), saveAsBefore("own.ZIB");
+    openBoard("own.ZIB"), repairOpenedBoard();
+    for (int time = 1; time <= 3; ++time) {
+      merge();
+      const ScratchSym original;
+      SymGetOriginalHeader(CompGetPtr(kX1)->footprint, original.get());
+      EXPECT_STREQ(NameStr(original->name), "OTHER");
+      if (time == 2) changeSides();
+    }
+  }
+}
+
+/// The copy has given the names of U2 and X1 to each other. Here U2 gets the footprint of X1.
+TEST_F(ChangedCopy, LeavesEachPartAFootprintOfItsOwn) {
+  makeCopy([] {
+    const int names[] = {CompGetPtr(kU2)->name, CompGetPtr(kX1)->name};
+    DbComp u2 = *CompGetPtr(kU2), x1 = *CompGetPtr(kX1);
+    u2.name = names[1], x1.name = names[0];
+    CompPut(kU2, &u2), CompPut(kX1, &x1);
+  });
+  openBoard(kBoard), changeFootprint("U2", "X1", [](DbSym&) {});
+  for (const bool hadCommonOne : {false, true}) {
+    if (hadCommonOne)
+      changePart("U1", [](DbComp& part) { part.footprint = CompGetPtr(kX1)->footprint; });
+    merge();
+    std::set<int> footprints;
+    for (int id = 1; id <= header().componentCount; ++id)
+      EXPECT_TRUE(footprints.insert(CompGetPtr(id)->footprint).second) << id << hadCommonOne;
   }
 }
 

@@ -210,6 +210,17 @@ TEST_F(PassedNamesTest, LetNoPartComeIntoTheNetsOfAnother) {
   }
 }
 
+/// The schematic has named R2 R9, and its netlist has told the board. It knows no R2 any more.
+TEST_F(PassedNamesTest, StayWithThePartThatANetlistHasRenamed) {
+  openForWork(kBoard);
+  DbComp part = *CompGetPtr(CompFind("R2"));
+  part.name = NameCreate("R9"), CompPut(CompFind("R2"), &part);
+  ASSERT_EQ(DbLoadExtended(kCopy, 4), 1);
+  DbAttr former;
+  ASSERT_NE(CompFind("R9"), 0);
+  EXPECT_FALSE(AttrGet(kAttrFormerName, kKindComponent, CompFind("R9"), 0, &former));
+}
+
 /// Whoever merges it reads it more than once.
 TEST_F(PassedNamesTest, ComeFromOneFileThatIsReplacedMeanwhile) {
   const BoardFile file(kCopy);
