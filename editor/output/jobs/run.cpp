@@ -195,11 +195,16 @@ Owner ownerOf(const Party& party) {
   return {part, netOfObstacle(obstacle, part)};
 }
 
+/// New parts of a netlist lie on one heap, and in no plot.
+bool isPlotted(const Owner& owner) {
+  return owner.part == 0 || !(CompGetPtr(owner.part)->flags & kCompNotPlaced);
+}
+
 /// Copper of one part may join its pads: that is how its maker wants it.
 bool isShort(const Violation& found) {
   const Owner a = ownerOf(found.first), b = ownerOf(found.second);
   return found.actual <= 0 && a.net > 0 && b.net > 0 && a.net != b.net &&
-         (a.part == 0 || a.part != b.part);
+         (a.part == 0 || a.part != b.part) && isPlotted(a) && isPlotted(b);
 }
 
 /// A line on places where copper of two nets touches. Nobody has looked for them while the online

@@ -693,6 +693,10 @@ TEST_F(Plots, TellWhereCopperOfTwoNetsTouchesAndLeaveTheBoardAsItIs) {
   EXPECT_NE(person::lastBox().find("Copper of two nets touches in "), std::string::npos)
       << person::lastBox();
   EXPECT_EQ(StoredBoard().changesSince(before), "") << "it has got markers";
+
+  CompGetPtr(CompFind("R2"))->flags |= kCompNotPlaced;
+  send(cmd::kRunPostProcess);
+  EXPECT_EQ(person::lastBox().find("touches"), std::string::npos) << "it is in no plot";
 }
 
 TEST_F(Plots, TellOfOlderFilmsAndDropOlderTapesButNotThoseOfANeighbour) {

@@ -282,6 +282,15 @@ TEST_F(HandEdits, UnroutingABoxSparesLockedPieces) {
   }
 }
 
+// A locked net that is unrouted keeps its locks at the pads, and is routed anew.
+TEST_F(HandEdits, UnroutingABoxTakesATrackWhoseFormerOneWasLocked) {
+  const int id = route({{10, 10}, {30, 10}, {30, 40}, {70, 40}});
+  for (const int pad : {0, 3}) ConnGetPtr(id)->corner[pad].flags |= kCornerLocked;
+  start(cmd::kDefaultRouting);
+  box({5, 5}, {90, 50}), command(cmd::kUnrouteSegment);
+  EXPECT_FALSE(isRouted(id));
+}
+
 TEST_F(HandEdits, ABendDropsPointsThatRepeat) {
   const int id = route({{10, 10, 0}, {30, 30, 0}, {30, 30, 0}, {70, 10}});
   start(cmd::kDefaultRouting);
