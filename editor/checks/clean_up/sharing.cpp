@@ -47,7 +47,7 @@ bool moveVia(Track& track, int corner, const DbCrn& target) {
 bool maySharePadstack(int via, const DbCrn& target) {
   constexpr int kNoCopper = kLayerDocument | kLayerDrill | kLayerUnused;
   if (via == target.via) return true;
-  if (!(target.flags & kCornerLocked)) return false;
+  if (!(target.flags & kCornerLocked) || !staysPut(target)) return false;
   for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
     if (!(LevGetPtr(layer)->flags & kNoCopper) && hasShapeOn(via, layer) &&
         !hasShapeOn(target.via, layer))

@@ -181,10 +181,11 @@ TEST_F(ChecksOfTwoVias, CleanUpCutsNoPinOffFromItsPlaneBesideALockedVia) {
   EXPECT_TRUE(GeoPinReachesPlane(hub.component, hub.pad, net));
 }
 
-/// The jog goes where the track gets narrower at a locked corner, and stays where it is free.
+/// The jog goes where the track gets narrower at a locked corner, and stays where it is free, or
+/// where locks do not count.
 TEST_F(Checks, CleanUpLeavesTracksAloneThatChangeTheirWidthButNotBesideALockedPart) {
-  for (const bool isLocked : {false, true}) {
-    const double y = isLocked ? 10 : 40;
+  for (const auto& [y, isLocked, doLocksCount] :
+       {std::tuple{10.0, true, false}, {40.0, false, true}, {70.0, true, true}}) {
     const int id = route({{10, y}, {20, y}, {30, y}, {30, y + 1}, {50, y + 1}, {50, y}, {70, y}});
     const ScratchConn narrower;
     ConnGet(id, narrower.get());
@@ -193,8 +194,9 @@ TEST_F(Checks, CleanUpLeavesTracksAloneThatChangeTheirWidthButNotBesideALockedPa
       corner.flags |= kCornerLocked;
     ConnPut(id, narrower.get());
     const size_t before = places(id).size();
+    prefs.dfmFlags = kUsualCleanUp | (doLocksCount ? 0 : kCleanHeldCorners);
     cleanUp();
-    EXPECT_EQ(places(id).size() < before, isLocked);
+    EXPECT_EQ(places(id).size() < before, isLocked && doLocksCount) << y;
   }
 }
 
