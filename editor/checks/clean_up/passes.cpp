@@ -231,8 +231,8 @@ bool isLeftAlone(const DbConn& connection) {
   if (!(connection.flags & kConnNoShove)) return false;
   for (int i = 1; i < lastCorner(connection); ++i) {
     const DbCrn &before = connection.corner[i - 1], &here = connection.corner[i];
-    const bool mayDiffer =
-        (here.flags & kCornerLocked) || ((rules & kNetLayerWidths) && before.layer != here.layer);
+    const bool isLocked = (here.flags & kCornerLocked) && staysPut(here);
+    const bool mayDiffer = isLocked || ((rules & kNetLayerWidths) && before.layer != here.layer);
     if (before.width != here.width && !mayDiffer) return true;
   }
   return false;

@@ -43,12 +43,16 @@ bool moveVia(Track& track, int corner, const DbCrn& target) {
 }
 
 /// Another padstack would make a second hole there. Beside a locked via it is clear which of the
-/// two gives way.
-bool maySharePadstack(const Route& route, int corner, const DbCrn& target) {
-  const DbCrn &via = route.corner[corner], &before = route.corner[corner - 1];
-  return via.via == target.via ||
-         ((target.flags & kCornerLocked) && hasShapeOn(target.via, before.layer) &&
-          hasShapeOn(target.via, via.layer));
+/// two gives way, if that one also reaches the planes and pours that this one may be there for.
+bool maySharePadstack(int via, const DbCrn& target) {
+  constexpr int kNoCopper = kLayerDocument | kLayerDrill | kLayerUnused;
+  if (via == target.via) return true;
+  if (!(target.flags & kCornerLocked) || !staysPut(target)) return false;
+  for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
+    if (!(LevGetPtr(layer)->flags & kNoCopper) && hasShapeOn(via, layer) &&
+        !hasShapeOn(target.via, layer))
+      return false;
+  return true;
 }
 
 /// Brings vias of `other` to the target. The vias of a plane's net and the ends of fan-outs stand
@@ -60,7 +64,7 @@ bool shareViasWith(const DbCrn& target, Track& other, bool isStrict) {
     const DbCrn& via = route.corner[j];
     const bool isSame = placeOf(via) == placeOf(target) && via.via == target.via;
     if (!isOrdinaryVia(via) || isSame || staysPut(via)) continue;
-    if (!maySharePadstack(route, j, target)) continue;
+    if (!maySharePadstack(via.via, target)) continue;
     if (isArc(route.corner[j - 1]) || isArc(route.corner[j + 1])) continue;
     const int radius = viaShape(via.via, via.layer      ? via.layer
                                          : target.layer ? target.layer

@@ -159,10 +159,33 @@ TEST_F(ChecksOfTwoVias, CleanUpLetsThemGiveWayToALockedOne) {
   }
 }
 
-/// The jog goes where the track gets narrower at a locked corner, and stays where it is free.
+/// Where that does not reach the plane, theirs is the only way there.
+TEST_F(ChecksOfTwoVias, CleanUpCutsNoPinOffFromItsPlaneBesideALockedVia) {
+  constexpr int kPlane = 3, kLocked = 1, kToPlane = 2;
+  LevGetPtr(kPlane)->flags = kLayerPlane;
+  board.padstack(kLocked, kShapeNone, 0, 0, kPlane);
+  board.padstack(kToPlane, kShapeRound, 900, 900, kPlane);
+  for (const int layer : {2, kPlane}) board.padstack(kBigPad, kShapeNone, 0, 0, layer);
+  const PadOf hub = pad({10, 20}, kBigPad), end = pad({50, 20}, kBigPad);
+  const Way way = {{10, 20}, {30, 20, 2, kLocked}, {40, 20, 1, kLocked}, {50, 20}};
+  const int locked = route(hub, end, way, "N");
+  route(hub, pad({31, 40}, kBigPad),
+        {{10, 20}, {31, 20, 2, kToPlane}, {31, 30, 1, kLocked}, {31, 40}}, "N");
+  lock(locked);
+  const int net = latestConn(locked).net;
+  DbAttr plane;
+  AttrGet(kAttrNetPlane, kKindNet, net, kPlane, &plane);
+  plane.value = 1;
+  AttrPut(&plane);
+  cleanUp();
+  EXPECT_TRUE(GeoPinReachesPlane(hub.component, hub.pad, net));
+}
+
+/// The jog goes where the track gets narrower at a locked corner, and stays where it is free, or
+/// where locks do not count.
 TEST_F(Checks, CleanUpLeavesTracksAloneThatChangeTheirWidthButNotBesideALockedPart) {
-  for (const bool isLocked : {false, true}) {
-    const double y = isLocked ? 10 : 40;
+  for (const auto& [y, isLocked, doLocksCount] :
+       {std::tuple{10.0, true, false}, {40.0, false, true}, {70.0, true, true}}) {
     const int id = route({{10, y}, {20, y}, {30, y}, {30, y + 1}, {50, y + 1}, {50, y}, {70, y}});
     const ScratchConn narrower;
     ConnGet(id, narrower.get());
@@ -171,8 +194,9 @@ TEST_F(Checks, CleanUpLeavesTracksAloneThatChangeTheirWidthButNotBesideALockedPa
       corner.flags |= kCornerLocked;
     ConnPut(id, narrower.get());
     const size_t before = places(id).size();
+    prefs.dfmFlags = kUsualCleanUp | (doLocksCount ? 0 : kCleanHeldCorners);
     cleanUp();
-    EXPECT_EQ(places(id).size() < before, isLocked);
+    EXPECT_EQ(places(id).size() < before, isLocked && doLocksCount) << y;
   }
 }
 
