@@ -1394,6 +1394,28 @@ TEST_F(ChangedCopy, HasThePadsAsOnlyOneHasCorrectedThem) {
       }
 }
 
+/// X1 is turned over, which gives it a padstack of its own, and that is enlarged.
+TEST_F(ChangedCopy, KeepsTheSizesOfPadsThatAreTurnedOver) {
+  openBoard(kBoard);
+  const auto widen = [](int padstack) {
+    DbThru wider = *ThruGetPtr(padstack);
+    wider.level[1].shape = kShapeRectangle, wider.level[1].left += 300, ThruPut(padstack, &wider);
+  };
+  const int padstack = givePadstack(600, "PAD");
+  widen(padstack);
+  changePads(CompGetPtr(kX1)->footprint,
+             [=](DbSym& own) { own.pad[1].padstack = int16_t(padstack); });
+  ASSERT_EQ(DbSave(kBoard, 0), 1);
+  makeCopy([] { changePart("X1", [](DbComp& part) { part.value = NameCreate("1k"); }); });
+  openBoard(kBoard), MirrorComp(kX1, 0), widen(SymGetThru(CompGetPtr(kX1)->footprint, 1));
+  const auto wanted = padsOfX1();
+  for (int time = 1; time <= 3; ++time) {
+    merge();
+    EXPECT_EQ(padsOfX1(), wanted) << time;
+    if (time == 2) changeSides();
+  }
+}
+
 /// Its files tell of a footprint only by a number that is another one now.
 TEST_F(ChangedCopy, KnowsANewFootprintFromAFormerVersion) {
   const auto saveAsBefore = [](const char* path) {
