@@ -1417,21 +1417,22 @@ TEST_F(ChangedCopy, KeepsTheSizesOfPadsThatAreTurnedOver) {
 }
 
 /// Its files tell of a footprint only by a number that is another one now.
-TEST_F(ChangedCopy, KnowsANewFootprintFromAFormerVersion) {
-  const auto saveAsBefore = [](const char* path) {
-    ASSERT_EQ(DbSave(path, 0), 1);
-    rewrite(path, [](int kind, char* record) {
-      auto* const head = reinterpret_cast<DbUnknown*>(record);
-      if (kind != kKindUnknown || !isSaveHistory(*head) || head->key == 0) return;
-      Noted* const first = reinterpret_cast<Noted*>(head + 1);
-      Noted* end = first + (head->length - sizeof *head) / sizeof *first;
-      end = std::remove_if(first, end, [](const Noted& item) {
-        return item.aspect >= kPads && item.aspect < kNetOfPin;
-      });
-      for (Noted* item = first; item != end; ++item) item->number += item->aspect == kFootprint;
-      head->length = uint16_t(reinterpret_cast<char*>(end) - record);
+static void saveAsBefore(const char* path) {
+  ASSERT_EQ(DbSave(path, 0), 1);
+  rewrite(path, [](int kind, char* record) {
+    auto* const head = reinterpret_cast<DbUnknown*>(record);
+    if (kind != kKindUnknown || !isSaveHistory(*head) || head->key == 0) return;
+    Noted* const first = reinterpret_cast<Noted*>(head + 1);
+    Noted* end = first + (head->length - sizeof *head) / sizeof *first;
+    end = std::remove_if(first, end, [](const Noted& item) {
+      return item.aspect >= kPads && item.aspect < kNetOfPin;
     });
-  };
+    for (Noted* item = first; item != end; ++item) item->number += item->aspect == kFootprint;
+    head->length = uint16_t(reinterpret_cast<char*>(end) - record);
+  });
+}
+
+TEST_F(ChangedCopy, KnowsANewFootprintFromAFormerVersion) {
   const auto nothing = [] {};
   const auto exchange = [] { changeFootprint("X1", "OTHER", [](DbSym& f) { f.pad[2].x += 300; }); };
   for (const bool isInCopy : {true, false}) {
@@ -1446,6 +1447,19 @@ TEST_F(ChangedCopy, KnowsANewFootprintFromAFormerVersion) {
       EXPECT_STREQ(NameStr(original->name), "OTHER");
       if (time == 2) changeSides();
     }
+  }
+}
+
+TEST_F(ChangedCopy, TakesPadsThatAFormerVersionHasCorrected) {
+  openBoard(kBoard), definePadstack(1, 900);
+  for (const int id : {SymFind("X1"), int{CompGetPtr(kX1)->footprint}})
+    changePads(id, [](DbSym& footprint) { footprint.pad[2].x += 300; });
+  const auto wanted = padsOfX1();
+  saveAsBefore(kCopy), openBoard(kBoard);
+  for (int time = 1; time <= 3; ++time) {
+    merge();
+    EXPECT_EQ(padsOfX1(), wanted) << time;
+    if (time == 2) changeSides();
   }
 }
 
