@@ -39,7 +39,8 @@ std::vector<Noted> goneSince(const std::vector<Noted>& noted, const std::vector<
 
 /// What a former version has noted of it. So a new footprint is one, and all else is nobody's.
 int32_t formerSaveOf(const Noted& now, const SaveHistory& history) {
-  const Noted* const footprint = history.find(now.uid, kFootprint);
+  const Noted* const footprint =
+      now.aspect == kFootprint ? history.find(now.uid, kFootprint) : nullptr;
   return footprint ? footprint->save : kNobodys;
 }
 

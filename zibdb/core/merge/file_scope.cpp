@@ -75,8 +75,12 @@ Changed FileScope::changeOf(int32_t uid, int32_t uidInFile, int32_t aspect) cons
   if (!isCopy_) return {};
   const SaveHistory& board = activeDb->saves;
   const Noted *const here = board.find(uid, aspect), *const there = saves_.find(uidInFile, aspect);
-  return {saves_.isNews(here), board.isNews(there),
-          (here ? here->number : 0) == (there ? there->number : 0)};
+  const bool isAlike = (here ? here->number : 0) == (there ? there->number : 0);
+  const bool onBoard = saves_.isNews(here);
+  // A former version does not note who corrects pads. But the board may tell that it was not here.
+  const bool isCorrectedThere = aspect >= kPads && !isAlike && !onBoard && here && there &&
+                                here->save != kNobodys && there->save == kNobodys;
+  return {onBoard, isCorrectedThere || board.isNews(there), isAlike};
 }
 
 Changed FileScope::changeOfPads(int32_t uid, int32_t uidInFile) const {

@@ -137,10 +137,12 @@ void PartMerge::settle(int id, DbComp& record, bool isOnBottom) {
   for (const auto& [aspect, what] : kTold)
     if (changeOf(aspect).byBoth()) reportMerge(messageText(kChangedByBoth, name, LangStr(what)));
   const Changed place = changeOf(kPlace), footprint = changeOf(kFootprint), pads = changeOf(kPads);
-  const bool keepsPads = !pads.inFile && !pads.isAlike && board.footprint != 0;
+  const bool isTurnedOver = isOnBottom != ((board.flags & kCompBottom) != 0);
+  // Those of the other side may have had other sizes when the board turned the part over.
+  const bool hasOtherPads = !pads.isAlike || (isTurnedOver && place.isOnlyOnBoard());
+  const bool keepsPads = !pads.inFile && hasOtherPads && board.footprint != 0;
   const bool isElsewhere = !isSamePlace({record.x, record.y}, {board.x, board.y}) ||
-                           record.rotation != board.rotation ||
-                           isOnBottom != ((board.flags & kCompBottom) != 0);
+                           record.rotation != board.rotation || isTurnedOver;
   if (place.isOnlyOnBoard() || (keepsPads && !place.inFile))
     stayInPlace_.emplace(id, board);
   else if (isElsewhere && !place.onBoard)

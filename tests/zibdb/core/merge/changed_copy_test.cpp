@@ -1394,22 +1394,45 @@ TEST_F(ChangedCopy, HasThePadsAsOnlyOneHasCorrectedThem) {
       }
 }
 
-/// Its files tell of a footprint only by a number that is another one now.
-TEST_F(ChangedCopy, KnowsANewFootprintFromAFormerVersion) {
-  const auto saveAsBefore = [](const char* path) {
-    ASSERT_EQ(DbSave(path, 0), 1);
-    rewrite(path, [](int kind, char* record) {
-      auto* const head = reinterpret_cast<DbUnknown*>(record);
-      if (kind != kKindUnknown || !isSaveHistory(*head) || head->key == 0) return;
-      Noted* const first = reinterpret_cast<Noted*>(head + 1);
-      Noted* end = first + (head->length - sizeof *head) / sizeof *first;
-      end = std::remove_if(first, end, [](const Noted& item) {
-        return item.aspect >= kPads && item.aspect < kNetOfPin;
-      });
-      for (Noted* item = first; item != end; ++item) item->number += item->aspect == kFootprint;
-      head->length = uint16_t(reinterpret_cast<char*>(end) - record);
-    });
+/// X1 is turned over, which gives it a padstack of its own, and that is enlarged.
+TEST_F(ChangedCopy, KeepsTheSizesOfPadsThatAreTurnedOver) {
+  openBoard(kBoard);
+  const auto widen = [](int padstack) {
+    DbThru wider = *ThruGetPtr(padstack);
+    wider.level[1].shape = kShapeRectangle, wider.level[1].left += 300, ThruPut(padstack, &wider);
   };
+  const int padstack = givePadstack(600, "PAD");
+  widen(padstack);
+  changePads(CompGetPtr(kX1)->footprint,
+             [=](DbSym& own) { own.pad[1].padstack = int16_t(padstack); });
+  ASSERT_EQ(DbSave(kBoard, 0), 1);
+  makeCopy([] { changePart("X1", [](DbComp& part) { part.value = NameCreate("1k"); }); });
+  openBoard(kBoard), MirrorComp(kX1, 0), widen(SymGetThru(CompGetPtr(kX1)->footprint, 1));
+  const auto wanted = padsOfX1();
+  for (int time = 1; time <= 3; ++time) {
+    merge();
+    EXPECT_EQ(padsOfX1(), wanted) << time;
+    if (time == 2) changeSides();
+  }
+}
+
+/// Its files tell of a footprint only by a number that is another one now.
+static void saveAsBefore(const char* path) {
+  ASSERT_EQ(DbSave(path, 0), 1);
+  rewrite(path, [](int kind, char* record) {
+    auto* const head = reinterpret_cast<DbUnknown*>(record);
+    if (kind != kKindUnknown || !isSaveHistory(*head) || head->key == 0) return;
+    Noted* const first = reinterpret_cast<Noted*>(head + 1);
+    Noted* end = first + (head->length - sizeof *head) / sizeof *first;
+    end = std::remove_if(first, end, [](const Noted& item) {
+      return item.aspect >= kPads && item.aspect < kNetOfPin;
+    });
+    for (Noted* item = first; item != end; ++item) item->number += item->aspect == kFootprint;
+    head->length = uint16_t(reinterpret_cast<char*>(end) - record);
+  });
+}
+
+TEST_F(ChangedCopy, KnowsANewFootprintFromAFormerVersion) {
   const auto nothing = [] {};
   const auto exchange = [] { changeFootprint("X1", "OTHER", [](DbSym& f) { f.pad[2].x += 300; }); };
   for (const bool isInCopy : {true, false}) {
@@ -1424,6 +1447,19 @@ TEST_F(ChangedCopy, KnowsANewFootprintFromAFormerVersion) {
       EXPECT_STREQ(NameStr(original->name), "OTHER");
       if (time == 2) changeSides();
     }
+  }
+}
+
+TEST_F(ChangedCopy, TakesPadsThatAFormerVersionHasCorrected) {
+  openBoard(kBoard), definePadstack(1, 900);
+  for (const int id : {SymFind("X1"), int{CompGetPtr(kX1)->footprint}})
+    changePads(id, [](DbSym& footprint) { footprint.pad[2].x += 300; });
+  const auto wanted = padsOfX1();
+  saveAsBefore(kCopy), openBoard(kBoard);
+  for (int time = 1; time <= 3; ++time) {
+    merge();
+    EXPECT_EQ(padsOfX1(), wanted) << time;
+    if (time == 2) changeSides();
   }
 }
 
