@@ -78,7 +78,8 @@ Changed FileScope::changeOf(int32_t uid, int32_t uidInFile, int32_t aspect) cons
   const bool isAlike = (here ? here->number : 0) == (there ? there->number : 0);
   const bool onBoard = saves_.isNews(here);
   // A former version does not note who corrects pads. But the board may tell that it was not here.
-  const bool isCorrectedThere = aspect >= kPads && !isAlike && !onBoard && here && there &&
+  const bool isOfPads = aspect >= kPads && aspect < kNetOfPin;
+  const bool isCorrectedThere = isOfPads && !isAlike && !onBoard && here && there &&
                                 here->save != kNobodys && there->save == kNobodys;
   return {onBoard, isCorrectedThere || board.isNews(there), isAlike};
 }
