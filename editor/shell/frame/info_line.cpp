@@ -5,9 +5,11 @@
 #include <cstdio>
 #include <string>
 #include <thread>
+#include <utility>
 
 #include "editor/base/activity.h"
 #include "editor/base/preferences.h"
+#include "editor/shell/dispatch/modes.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/menus/accelerators.h"
@@ -49,6 +51,7 @@ struct InfoLine {
   std::string activity;  ///< so does this, while something takes long
   std::string painted;
   int64_t heldAt = -kHoldTime;
+  bool isUnread = false;  ///< held since the editor was at rest last
   int64_t beepedAt = -kHoldTime;
   Progress progress;
 };
@@ -148,6 +151,10 @@ bool isHeld() {
   return now - line.heldAt < kHoldTime || (prefs.userClass > 0 && now - line.beepedAt < kHoldTime);
 }
 
+/// What a command has told is read when its work is done. Background work goes on for long, and
+/// tells meanwhile how it stands.
+bool isUnread() { return line.isUnread && !Mode.busy; }
+
 /// For beginners a beep is not enough.
 void showStatusBox(const char* text) {
   constexpr int kShown = 1800;  ///< milliseconds
@@ -204,7 +211,12 @@ void UStatusText(const char* text) {
   repaintNow();
 }
 
+void UStatusRest(const char* text) {
+  if (!isUnread()) UStatusText(text);
+}
+
 void UStatusAnnounce(const char* text) {
+  line.isUnread = false;
   line.heldAt -= kHoldTime;  // at once, even after a beep
   line.beepedAt -= kHoldTime;
   UStatusText(text);
@@ -213,6 +225,7 @@ void UStatusAnnounce(const char* text) {
 void UStatusTextHold(const char* text) {
   UStatusAnnounce(text);
   line.heldAt = milliseconds();
+  line.isUnread = true;
 }
 
 void UStatusBeep(const char* text) {
@@ -238,7 +251,7 @@ void UStatusPrompt(int messageId) {
     OutFormat("UStatusPrompt: %d", messageId);
     OutStr("UStatusPrompt: Ready to fetch lang string");
   }
-  if (!isHeld()) line.text = LangStr(messageId);  // sheets made anew prompt at once
+  if (!isHeld() && !isUnread()) line.text = LangStr(messageId);  // sheets made anew prompt at once
   if (DebugMode) OutStr(LangStr(messageId));
 }
 
@@ -250,6 +263,7 @@ void UStatusSetPrefix(const char* text) {
 }
 
 void showChangedPrompt() {
+  if (std::exchange(line.isUnread, false)) line.heldAt = milliseconds();
   if (!line.isBehind || isHeld()) return;
   line.isBehind = false;
   if (Ui && Ui->graphic) UiUpdateStatus();

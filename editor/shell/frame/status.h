@@ -7,7 +7,8 @@
 
 int StatusInit();                        ///< makes the line, or puts it where it belongs
 void UStatusText(const char* text);      ///< after the window's prefix, unless a text is being held
-void UStatusTextHold(const char* text);  ///< stays for 1.5 seconds
+void UStatusRest(const char* text);      ///< how things stand: waits until what is held was read
+void UStatusTextHold(const char* text);  ///< stays for 1.5 seconds after the work
 void UStatusAnnounce(const char* text);  ///< what begins now; whatever is said next takes its place
 void UStatusBeep(const char* text);      ///< the same, with a beep or a small box
 void UStatusPrompt(int messageId);

@@ -201,5 +201,5 @@ void UiUpdateStatus() {
     line += std::string("   ") + LangStr(prompt);
   else if (AltGetDepth() == 0)
     append(line, kMemory, sizeText(HeapUsed()).c_str(), sizeText(HeapAvail()).c_str());
-  UStatusText(line.c_str());
+  UStatusRest(line.c_str());
 }

@@ -21,6 +21,7 @@ class AtWork : public DesignView {
   using Places = std::vector<Point>;
 
   AtWork() {
+    StatusInit();
     loadStrokeFont();
     for (const int layer : {1, 2}) {
       DbLev record = *LevGetPtr(layer);

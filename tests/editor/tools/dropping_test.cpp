@@ -1,5 +1,7 @@
 // With online checks on, whatever puts parts down leaves no copper of two nets together.
-#include <thread>
+#include <QApplication>
+#include <QTimer>
+#include <QWidget>
 
 #include "at_work.h"
 #include "editor/base/preferences.h"
@@ -70,12 +72,14 @@ TEST_F(Dropping, EscapeAtTheQuestionKeepsThePartOnThePointer) {
   prefs.userClass = 0;  // it asks
   script::click(window, pixelOf(5500, 4000));
   script::pressKey(window, platform::VK_ESCAPE);  // waits in the queue while the question is open
-  std::thread person([] {
-    std::this_thread::sleep_for(std::chrono::milliseconds(300));
-    platform::latchKeyPress(platform::VK_ESCAPE);
+  QTimer person;
+  person.callOnTimeout([] {
+    for (const QWidget* shown : QApplication::topLevelWidgets())
+      if (shown->isVisible() && shown->windowTitle() == LangStr(texts::shared::kRipUp))
+        platform::latchKeyPress(platform::VK_ESCAPE);
   });
+  person.start(1);
   script::settle();
-  person.join();
   EXPECT_GT(AltGetDepth(), 0);
   EXPECT_TRUE(isRouted("C"));
 }

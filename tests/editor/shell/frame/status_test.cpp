@@ -57,6 +57,21 @@ TEST_F(Status, AHeldTextGivesWayAfterAMoment) {
   EXPECT_STREQ(window.status, "[1,2]");
 }
 
+/// On a large board a command has much to do after it has told why it refuses.
+TEST_F(Status, AHeldTextStaysForAMomentAfterTheWork) {
+  constexpr std::chrono::milliseconds kMoment{1510};
+  const auto shownAfter = [&](std::chrono::milliseconds pause) {
+    std::this_thread::sleep_for(pause);
+    UiUpdateStatus();
+    return std::string(window.status);
+  };
+  UStatusTextHold("Nothing is selected.");
+  EXPECT_EQ(shownAfter(kMoment), "Nothing is selected.");
+  showChangedPrompt();
+  EXPECT_EQ(shownAfter({}), "Nothing is selected.");
+  EXPECT_NE(shownAfter(kMoment), "Nothing is selected.");
+}
+
 TEST_F(Status, TheBarGrowsWithTheWork) {
   constexpr Colour kGreen = rgb(0, 0x7F, 0);
   UStatusSetRange(200);
