@@ -29,12 +29,8 @@ bool ripLevAllowed(int layer) {
   return isAllowed;
 }
 
-/// Whether the segment must stay. A lock at the first pad alone is left from a former track, or is
-/// that of a via in the pad.
-bool isProtected(const DbConn& route, int segment) {
-  const DbCrn* const corner = route.corner + segment;
-  const int locks = segment > 0 ? corner->flags : corner[0].flags & corner[1].flags;
-  return (locks & kCornerLocked) || !ripLevAllowed(corner->layer);
+bool isProtected(const DbCrn& corner) {
+  return (corner.flags & kCornerLocked) || !ripLevAllowed(corner.layer);
 }
 
 /// One unrouted segment between the two corners.
@@ -107,8 +103,7 @@ void rectEdgeSplit(DbConn& route, const Extents& box) {
   for (int i = 0; i < lastCorner(route); ++i) {
     const DbCrn &a = route.corner[i], &b = route.corner[i + 1];
     const int64_t dx = std::abs(int64_t{b.x} - a.x), dy = std::abs(int64_t{b.y} - a.y);
-    const bool staysStraight = dx == 0 || dy == 0 || dx == dy;
-    if (staysStraight && !isProtected(route, i) && addCrossing(route, i, box)) ++i;
+    if ((dx == 0 || dy == 0 || dx == dy) && !isProtected(a) && addCrossing(route, i, box)) ++i;
   }
 }
 
@@ -136,8 +131,7 @@ bool ripArea(DbConn& route, const Extents& box) {
   const int first = startsInside ? 0 : walkTo(route, true, box, passesThrough);
   const int end = endsInside ? last : walkTo(route, false, box, passesThrough);
   if (first < 0 || end <= first) return false;
-  for (int i = first; i < end; ++i)
-    if (isProtected(route, i)) return false;
+  if (std::any_of(route.corner + first, route.corner + end, isProtected)) return false;
   unrouteSpan(route, first, end);
   return true;
 }
@@ -218,7 +212,7 @@ int UnrutSelected(int command) {
     const bool wholeTrack = command == cmd::kUnrouteTrack;
     const auto [first, last] = widenUnrutSpan(*route, wholeTrack);
     for (int i = last - 1; i > first; --i) {
-      if (!isProtected(*route, i) || isArc(route->corner[i]))
+      if (!isProtected(route->corner[i]) || isArc(route->corner[i]))
         eraseCorners(*route, i);
       else if (wholeTrack)
         return 0;

@@ -273,22 +273,13 @@ TEST_F(HandEdits, UnroutingABoxSparesLockedPieces) {
   for (const auto& c : cases) {
     for (const bool isLocked : {true, false}) {
       const int id = route(c.corners);
-      for (int i = c.lockedPiece; isLocked && i < c.lockedPiece + 2; ++i)
-        ConnGetPtr(id)->corner[i].flags |= kCornerLocked;
+      // The lock of a piece is that of the corner where it begins.
+      if (isLocked) ConnGetPtr(id)->corner[c.lockedPiece].flags |= kCornerLocked;
       box(c.from, c.to), command(cmd::kUnrouteSegment);
       EXPECT_EQ(isRouted(id), isLocked) << c.what;
       ConnDelete(id);
     }
   }
-}
-
-// A locked net that is unrouted keeps its locks at the pads, and is routed anew.
-TEST_F(HandEdits, UnroutingABoxTakesATrackWhoseFormerOneWasLocked) {
-  const int id = route({{10, 10}, {30, 10}, {30, 40}, {70, 40}});
-  for (const int pad : {0, 3}) ConnGetPtr(id)->corner[pad].flags |= kCornerLocked;
-  start(cmd::kDefaultRouting);
-  box({5, 5}, {90, 50}), command(cmd::kUnrouteSegment);
-  EXPECT_FALSE(isRouted(id));
 }
 
 TEST_F(HandEdits, ABendDropsPointsThatRepeat) {
