@@ -118,7 +118,8 @@ void thruTwinSync() {
   model.name = follower.name;
   model.uid = follower.uid;
   // Pads are soldered, and vias are not: how each joins planes stays its own.
-  model.flags ^= (model.flags ^ follower.flags) & kPadstackDirectToPlane;
+  model.flags &= ~kPadstackDirectToPlane;
+  model.flags |= follower.flags & kPadstackDirectToPlane;
   putInEdit(kKindPadstack, to, &model, 0);
 }
 

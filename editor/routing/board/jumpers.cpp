@@ -186,7 +186,8 @@ void updateJumperPadstack() {
   padstack.name = own.name;
   padstack.uid = own.uid;
   // Pads are soldered, and vias are not: how each joins planes stays its own.
-  padstack.flags ^= (padstack.flags ^ own.flags) & kPadstackDirectToPlane;
+  padstack.flags &= ~kPadstackDirectToPlane;
+  padstack.flags |= own.flags & kPadstackDirectToPlane;
   putInEdit(kKindPadstack, twin, &padstack, 0);
   for (int id = 1; id <= recordCount(kKindComponent); ++id) {  // to be measured again
     const int footprint = CompGetPtr(id)->footprint;
