@@ -117,6 +117,9 @@ void thruTwinSync() {
   AltGet(kKindPadstack, to, &follower);
   model.name = follower.name;
   model.uid = follower.uid;
+  // Pads are soldered, and vias are not: how each joins planes stays its own.
+  model.flags &= ~kPadstackDirectToPlane;
+  model.flags |= follower.flags & kPadstackDirectToPlane;
   putInEdit(kKindPadstack, to, &model, 0);
 }
 

@@ -13,6 +13,7 @@
 #include "zibdb/color_rules.h"
 #include "zibdb/copper.h"
 #include "zibdb/holes.h"
+#include "zibdb/lengths.h"
 #include "zibdb/scratch.h"
 #include "zibdb/via_look.h"
 
@@ -231,7 +232,10 @@ void Walk::plot(const DbObs& obstacle) {
   const bool isFilled = obstacle.kind == kObsCopperArea || obstacle.kind == kObsCopperPour;
   if (isFilled && obstacle.cornerCount > 2) return pen->fill(obstacle);
   if (obstacle.kind == kObsSolidCopper) pen->inside(obstacle);
-  pen->outline(obstacle, obstacle.width);
+  constexpr double kWidestEdge = 0.008;  // inches; of a wider one nobody knows which side is meant
+  const bool isEdge = obstacle.kind == kObsBoardOutline;
+  const int widest = isEdge ? lengthOfInches(kWidestEdge) : obstacle.width;
+  pen->outline(obstacle, std::min(obstacle.width, widest));
 }
 
 void Walk::text(const DbText& record, int id, int component) {

@@ -4,6 +4,7 @@
 
 #include "editor/output/devices/devices.h"
 #include "platform/printing.h"
+#include "zibdb.h"
 #include "zibdb/numbers.h"
 
 using namespace art;
@@ -17,7 +18,8 @@ constexpr platform::Colour kBlack = 0, kWhite = 0xFFFFFF;
 /// The board's outline lies on the global layer.
 bool showsOneLayer(const Artwork& artwork) {
   std::set<int> layers{0};
-  for (const Mark& mark : artwork.marks) layers.insert(mark.layer);
+  for (const Mark& mark : artwork.marks)
+    if (!(LevGetPtr(mark.layer)->flags & kLayerUnused)) layers.insert(mark.layer);
   return layers.size() == 2;
 }
 

@@ -182,8 +182,12 @@ void updateJumperPadstack() {
 
   DbThru padstack;
   AltGet(kKindPadstack, kFirstVia, &padstack);
-  padstack.name = ThruGetPtr(twin)->name;
-  padstack.uid = ThruGetPtr(twin)->uid;
+  const DbThru& own = *ThruGetPtr(twin);
+  padstack.name = own.name;
+  padstack.uid = own.uid;
+  // Pads are soldered, and vias are not: how each joins planes stays its own.
+  padstack.flags &= ~kPadstackDirectToPlane;
+  padstack.flags |= own.flags & kPadstackDirectToPlane;
   putInEdit(kKindPadstack, twin, &padstack, 0);
   for (int id = 1; id <= recordCount(kKindComponent); ++id) {  // to be measured again
     const int footprint = CompGetPtr(id)->footprint;

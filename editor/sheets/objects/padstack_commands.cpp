@@ -118,6 +118,7 @@ bool addInitAlt(const Loaded& source) {
   source.id ? ThruGet(source.id, &padstack) : DbDefault(kKindPadstack, &padstack, id);
   padstack.name = freeName(source.id ? nameText(padstack.name) : std::to_string(id), ThruFind);
   padstack.uid = 0;
+  if (source.isForVias()) padstack.flags &= ~kPadstackDirectToPlane;  // pads are soldered
   AltPush();
   putInEdit(kKindPadstack, id, &padstack, kAltCreated | kAltLoaded);
   return true;

@@ -128,9 +128,11 @@ int addPin(int component, int model) {
   return PinToolChoice(IDM_DRAG_INIT);
 }
 
+/// What rests stays as it has been changed.
 int pinCopy() {
   const Pin picked = pickedPin();
-  pickedPinIsNew() ? pinEditRestart(true) : pinCancel();
+  const bool keepsWork = pickedPinIsNew() || (!isFollowing() && !editChangesNothing());
+  keepsWork ? pinEditRestart(true) : pinCancel();
   return AltGetDepth() > 0 ? 1 : addPin(picked.component, picked.pad);
 }
 

@@ -608,6 +608,33 @@ TEST_F(Records, OnABoardWithJumpersTheFirstViaTakesItsTwinAlong) {
   EXPECT_EQ(ThruGetPtr(ThruFind("JUMPER"))->level[1].left, mils(35));
 }
 
+// Nobody solders a via, so it may join planes without reliefs.
+TEST_F(Records, PadsThatAreMadeLikeAViaKeepTheirReliefs) {
+  const auto isDirect = [](int id) {
+    return (ThruGetPtr(id)->flags & kPadstackDirectToPlane) != 0;
+  };
+  select(kLayerSheet, LevFind, {"SSBOT"});
+  properties("click 57244, " + kOk);
+  open(kPadstackSheet);
+  selectRows({{1, 1}}, -1);
+  properties("set 56909 1, " + kOk);
+  ASSERT_TRUE(isDirect(1));
+  selectRows({{1, 1}}, -1);
+  command(cmd::kNewItem);
+  const int pad = recordCount(kKindPadstack);
+  EXPECT_FALSE(isDirect(pad)) << "a copy";
+
+  ThruGetPtr(pad)->name = NameCreate("JUMPER");
+  for (const int edited : {1, pad}) {  // each takes the other along
+    selectRows({{edited, 1}}, -1);
+    properties("set 56925 7" + std::to_string(edited) + ", " + kOk);
+    EXPECT_EQ(ThruGetPtr(1)->level[1].left, ThruGetPtr(pad)->level[1].left);
+    EXPECT_TRUE(isDirect(1) && !isDirect(pad)) << edited;
+  }
+  command(cmd::kConvertToJumpers);
+  EXPECT_FALSE(isDirect(pad)) << "wire jumpers";
+}
+
 TEST_F(Records, ALibraryThatCannotBeReadHidesNoPadstacksOfTheNext) {
   const int edited = GetActiveDatabase();
   {

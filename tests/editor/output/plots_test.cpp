@@ -265,6 +265,28 @@ TEST_F(Plots, APlaneHasReliefsAndKeepsOffForeignHoles) {
                            {5, 500, false, "off the board"}});
 }
 
+/// The house mills along the middle of the line.
+TEST_F(Plots, TheOutlineIsAThinLineAndPlanesKeepOffAllOfIt) {
+  open("four_layers_mm.tpl");
+  const int plane = LevFind("GND");
+  const auto edge = [&](int low, int high, int layer, int width) {
+    const int id = frame(low, low, high, high, kObsBoardOutline, layer);
+    ObsGetPtr(id)->width = width * mil;
+  };
+  edge(100, 900, 0, 50), edge(400, 600, LevFind("DRLDWG"), 4);
+  givePlane(plane, "GND");
+
+  send(cmd::kRunPostProcess);
+
+  expectFilm("b-OUTLINE.GBR", {{100, 500, true, "the edge"},
+                               {103, 500, true, "its line"},
+                               {106, 500, false, "a wide line"},
+                               {94, 500, false, "a wide line"},
+                               {400, 500, true, "the slot"},
+                               {404, 500, false, "a line that was thinner"}});
+  expectFilm("b-GND.GBR", {{120, 500, false, "the edge"}, {130, 500, true, "the plane"}});
+}
+
 TEST_F(Plots, APlaneIsPartedByItsPoursWhateverTheJobHides) {
   open("four_layers.tpl");
   const int plane = LevFind("GND"), pad = padstack(plane, kShapeRound, 30, 30, 20);
@@ -589,10 +611,12 @@ TEST_F(Plots, APrintShowsWhatLiesOnAPour) {
   }
 }
 
-// Without the other layers a pour is ink that keeps the acid off.
+// Without the other layers a pour is ink that keeps the acid off. Unused ones show pads, but count
+// for nothing.
 TEST_F(Plots, APrintOfOneCopperLayerIsBlack) {
   open("demo.ZIB");
-  for (int layer = 1; layer <= header().layerCount; ++layer) UiView->drawn[layer] = layer == 2;
+  for (int layer = 1; layer <= header().layerCount; ++layer)
+    UiView->drawn[layer] = layer == 2 || LevGetPtr(layer)->flags & kLayerUnused;
   const auto isGrey = [](char dot) { return uint8_t(dot) > 0 && uint8_t(dot) < 255; };
   const auto isBlack = [](char dot) { return dot == 0; };
   for (const bool inColor : {false, true}) {  // in color it is to be read

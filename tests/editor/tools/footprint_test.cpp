@@ -88,4 +88,17 @@ TEST_F(NewFootprint, KeepsATypedPlaceOfAPad) {
   EXPECT_EQ(pad(1), (Point{1500, 0}));
 }
 
+TEST_F(NewFootprint, KeepsAChangedPadWhenTheNextOneIsAdded) {
+  command(kPinTool);
+  const std::string typed = std::string("set 55851 ") + BaseToStr(1500) + ", " + kOk;
+  script::dialog(typed), script::doubleClick(Ui->block->window, point(0, 0)), script::settle();
+  command(cmd::kNewItem);
+  EXPECT_EQ(pad(1), (Point{1500, 0}));
+  command(IDM_LET_GO);
+  EXPECT_EQ(record().padCount, 1);
+  EXPECT_EQ(pad(1), (Point{1500, 0}));
+  command(cmd::kUndo);
+  EXPECT_EQ(pad(1), Point{}) << "is one step";
+}
+
 }  // namespace
