@@ -1,6 +1,7 @@
 #include "editor/dialogs/fanout/dispersion.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "editor/base/host.h"
 #include "editor/clearances/board_index.h"
@@ -31,6 +32,19 @@ Start startOf(const DbConn& connection) {
   return {Start::kRouted, lastCorner(connection)};
 }
 
+/// How many corners a track has that begins at the pin and ends in the open, without a via.
+int cornersOfStub(const DbConn& connection) {
+  const Start start = startOf(connection);
+  return start.how == Start::kOpen && start.corner > 0 ? start.corner + 1 : 0;
+}
+
+/// Whether another way from the pin would cost a locked piece of such a track.
+bool hasLockedStub(const DbConn& connection) {
+  return std::ranges::any_of(
+      cornersOf(connection).first(cornersOfStub(connection)) | std::views::drop(1),
+      [](const DbCrn& corner) { return corner.flags & kCornerLocked; });
+}
+
 /// A copy that begins at the pin; whether it was turned for that.
 bool copyFrom(Pin pin, int id, DbConn& copy) {
   ConnGet(id, &copy);
@@ -55,6 +69,7 @@ std::vector<DbCrn> wayToVia(const DbConn& connection) {
 struct PinState {
   std::vector<DbCrn> pattern;  ///< a way to a via that one of them has
   int example = 0;             ///< the first that needs one; 0 none
+  bool isStuck = true;         ///< all begin with a locked track that ends in the open
 };
 
 PinState isDispersed(Pin pin, const std::vector<int>& connections) {
@@ -62,6 +77,8 @@ PinState isDispersed(Pin pin, const std::vector<int>& connections) {
   const ScratchConn connection;
   for (const int id : connections) {
     copyFrom(pin, id, *connection);
+    if (hasLockedStub(*connection)) continue;
+    state.isStuck = false;
     const Start start = startOf(*connection);
     if (start.how == Start::kAtVia) state.pattern = wayToVia(*connection);
     if (start.how == Start::kOpen && state.example == 0) state.example = id;
@@ -105,11 +122,13 @@ bool Dispersion::lockConns(DbConn& connection) const {
   const FanoutSettings::OfNets& rules =
       isPlaneNet(connection.net) ? settings_.plane : settings_.signal;
   bool freesVia = false;
-  for (int end = 0; end < 2; ++end) {
+  int stubs[2];  // not locked with it: they still wait for their own fan-out
+  for (int& stub : stubs) {
     freesVia |= latchStart(connection, rules.freeVias);
+    stub = cornersOfStub(connection);
     ConnReverse(&connection);
   }
-  for (int i = 0; rules.lock && i < connection.cornerCount; ++i)
+  for (int i = stubs[0]; rules.lock && i < connection.cornerCount - stubs[1]; ++i)
     connection.corner[i].flags |= kCornerLocked;
   return freesVia;
 }
@@ -123,7 +142,7 @@ bool Dispersion::copyDispersion(const Way& way, Pin pin, const std::vector<int>&
   for (const int id : connections) {
     const bool isTurned = copyFrom(pin, id, *connection);
     const Start start = startOf(*connection);
-    if (start.how != Start::kOpen) continue;
+    if (start.how != Start::kOpen || hasLockedStub(*connection)) continue;
     const int openWidth = connection->corner[start.corner].width;
     if (!replaceCorners(*connection, 0, start.corner + 1, way)) continue;
     connection->corner[way.size() - 1].layer = 0;
@@ -147,8 +166,8 @@ bool Dispersion::copyDispersion(const Way& way, Pin pin, const std::vector<int>&
 bool Dispersion::dispersePass(Pin pin, int net, bool isSingle, bool skipsFirst) {
   std::vector<int> connections = connectionsAt(pin, net);
   if (skipsFirst && !connections.empty()) connections.erase(connections.begin());
-  const auto [existing, open] = isDispersed(pin, connections);
-  if (open == 0) return true;
+  const auto [existing, open, isStuck] = isDispersed(pin, connections);
+  if (open == 0) return !isStuck || !isPlaneNet(net);
   if (!isSingle && !existing.empty()) return copyDispersion(existing, pin, connections);
 
   const ScratchConn connection;

@@ -139,11 +139,23 @@ void GeoIslandsRemove(Draft& draft) {
 std::vector<DbError> GeoPourPadCheck(const Draft& draft) {
   if (draft.zone.kind != kObsCopperPour) return {};
   if (draft.isolatesOwnTracks() && draft.growsFromSeedsOnly()) return {};
-  std::vector<DbError> markers;
+  std::vector<const Neighbour*> joined, unreached;
   for (const auto& [pad, islands] : draft.touches) {
-    if (pad->sort != Neighbour::kPad || !islands.empty()) continue;
-    if (!draft.inside.shape().contains(pad->origin)) continue;
-    if (std::ranges::count(draft.around.trackEnds, pad->origin) == 0)
+    if (pad->sort != Neighbour::kPad) continue;
+    const auto isOnPad = [&](Vec p) { return p == pad->origin || pad->shape.contains(p); };
+    if (!islands.empty() || std::ranges::any_of(draft.around.trackEnds, isOnPad))
+      joined.push_back(pad);
+    else if (draft.inside.shape().contains(pad->origin))
+      unreached.push_back(pad);
+  }
+  // What lies in a pad hangs on it: vias in the exposed pad of a chip, for one.
+  std::vector<DbError> markers;
+  for (const Neighbour* const pad : unreached) {
+    const auto holdsIt = [&](const Neighbour* other) { return other->shape.contains(pad->origin); };
+    const auto tellsForIt = [&](const Neighbour* other) {
+      return holdsIt(other) && other->size.x * other->size.y > pad->size.x * pad->size.y;
+    };
+    if (std::ranges::none_of(joined, holdsIt) && std::ranges::none_of(unreached, tellsForIt))
       markers.push_back(unreachedMarker(draft, *pad));
   }
   return markers;

@@ -201,7 +201,9 @@ void endRun() {
     offerUndoOfRun();
     if (mode == kModeWindow && !hasSwitch('w')) showStatistics();
   } else if (run.open && !run.open->ids.empty()) {
-    joinLastEdit([] { cleanUpCrowded(); });
+    joinLastEdit([] {
+      if (cleanUpCrowded()) host::redraw();
+    });
   }
   MzGoal.pathCost = MzGoal.attemptedCount = MzGoal.routedCount = MzGoal.remainingCount = 0;
   MzGoal.connIndex = MzGoal.objIndex = 0;

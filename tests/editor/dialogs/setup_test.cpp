@@ -1,11 +1,13 @@
 // The dialogs for settings, and the fan-out.
 #include "editor/clearances/design_checks.h"
 #include "editor/dialogs/fanout/dispersion.h"
+#include "editor/edits/connection_corners.h"
 #include "editor/router/router_state.h"
 #include "editor/shell/settings/settings_section.h"
 #include "messages/dialogs.h"
 #include "messages/sheets.h"
 #include "platform/reader.h"
+#include "support/markers.h"
 #include "tests/editor/dialogs/demo_dialogs.h"
 
 namespace {
@@ -134,6 +136,42 @@ TEST_F(Settings, OneComponentIsFannedOutByAClickOnItsPad) {
   EXPECT_EQ(fanOutsAt("U1"), others);
   command(cmd::kUndo);
   EXPECT_EQ(fanOutsAt("U3"), own);
+}
+
+/// The part at its other end goes first, which locks the connections of planes.
+TEST_F(Settings, AFanOutKeepsATrackInTheOpenThatAPersonHasLocked) {
+  command(cmd::kAutoUnrouteBoard);
+  const Pin resistor{CompFind("R2"), 2};
+  const auto connection = [&] { return ConnFind(resistor.component, resistor.pad, 0); };
+  const ScratchConn bare, half;
+  ConnGet(connection(), bare.get());
+  if (bare->fromComp != resistor.component) ConnReverse(bare.get());
+  DbAttr plane;
+  AttrGet(kAttrNetPlane, kKindNet, bare->net, LevFind("SSBOT"), &plane);
+  plane.value = 1, AttrPut(&plane);
+  const Point from = placeOf(bare->corner[0]), to = placeOf(bare->corner[1]);
+  const Point middle{from.x, (3 * from.y + to.y) / 4}, end{from.x, (from.y + to.y) / 2};
+  for (const bool isTurned : {false, true}) {
+    for (const int locked : {0, 1, 2}) {
+      SCOPED_TRACE(testing::Message() << "corner " << locked << (isTurned ? ", turned" : ""));
+      ConnCpy(half.get(), bare.get());
+      ASSERT_TRUE(insertCorner(*half, 0, middle) && insertCorner(*half, 1, end));
+      half->corner[0].layer = half->corner[1].layer = 1;
+      if (locked != 0) half->corner[locked].flags = kCornerLocked;
+      if (isTurned) ConnReverse(half.get());
+      ConnPut(connection(), half.get());
+
+      command(cmd::kAutoFanoutComponent), click(placeOf(Pin{bare->toComp, bare->toPin}));
+      command(IDM_LET_GO), command(cmd::kAutoFanoutBoard);
+      const auto isEnd = [&](const DbCrn& corner) { return placeOf(corner) == end; };
+      EXPECT_EQ(std::ranges::any_of(cornersOf(*ConnGetPtr(connection())), isEnd), locked != 0);
+      const auto isForIt = [&](const DbError& marker) {
+        return marker.object1 == CompGetPtr(resistor.component)->uid &&
+               marker.detail1 == resistor.pad;
+      };
+      EXPECT_EQ(std::ranges::count_if(markers(), isForIt), locked != 0) << "it reaches no plane";
+    }
+  }
 }
 
 TEST_F(Settings, AStrategyAsksForTheFanOutOnce) {

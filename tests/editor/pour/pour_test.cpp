@@ -99,6 +99,37 @@ TEST_F(Pours, APadThatNothingReachesIsMarked) {
   EXPECT_EQ(boardHeader().errorCount, 0) << "it is reached now";
 }
 
+/// The exposed pad of a chip, with vias in it.
+TEST_F(Pours, APadTellsForTheViasInIt) {
+  const int land = ThruCreate();
+  board.padstack(land, kShapeSquare, 100 * kMil, 100 * kMil);
+  board.padstack(kRound, kShapeRound, 12 * kMil, 12 * kMil);
+  rectangle(mils(-400, -400), mils(400, 400), "GND");
+  for (int i = 0; i < 9; ++i) groundPad(mils(40 * (i % 3 - 1), 40 * (i / 3 - 1)));
+  const auto markedPads = [] {
+    GeoRefillAll();
+    std::vector<std::string> parts;
+    for (int id = 1; id <= boardHeader().errorCount; ++id) {
+      DbError marker;
+      DbErrorGet(id, &marker);
+      parts.push_back(NameStr(CompGetPtr(CompFindUID(marker.object1))->name));
+    }
+    return parts;
+  };
+  const std::vector<std::string> none, exposed{NameStr(CompGetPtr(groundPad({}, land))->name)};
+  const int link = boardHeader().connectionCount;
+  EXPECT_EQ(markedPads(), none) << "the pour joins it";
+  board.track({mils(-70, -70), mils(70, -70), mils(70, 70), mils(-70, 70), mils(-70, -70)});
+  EXPECT_EQ(markedPads(), exposed) << "its pins wall it in";
+  for (const int id : {link, link - 1, 1}) {
+    ConnGetPtr(id)->corner[0].layer = 1;
+    EXPECT_EQ(markedPads(), none) << "a track ends in it";
+    ConnGetPtr(id)->corner[0].layer = 0;
+  }
+  ConnGetPtr(link)->net = int16_t(Board::net("VCC"));
+  EXPECT_EQ(markedPads().size(), 9u) << "it is of another net";
+}
+
 TEST_F(Pours, TheLowerPourGivesWay) {
   const int lower = rectangle(mils(0, 0), mils(300, 100));
   const int higher = rectangle(mils(200, 0), mils(400, 100));

@@ -697,6 +697,7 @@ TEST_F(AmongPours, NoHoleIsDrilledIntoTheOneOfALockedTrack) {
     SCOPED_TRACE(command);
     if (command == cmd::kFinish) {
       UiCheckMap();
+      script::settle();  // it has the window painted anew
       ASSERT_TRUE(UrObjValidate(0));
       hold(kLink + 1);
       routeOneConn();
@@ -704,6 +705,9 @@ TEST_F(AmongPours, NoHoleIsDrilledIntoTheOneOfALockedTrack) {
       send(command);
     }
     work();
+    script::settle();
+    const auto shown = pictureOf(activeWindow());
+    EXPECT_TRUE(shown == freshPictureOf(activeWindow()));
     EXPECT_EQ(markersOfACheck(), "");
     EXPECT_FALSE(hasGap(*ConnGetPtr(kLink + 1)));
     EXPECT_TRUE(locked.runsAs(*ConnGetPtr(kLink)));
