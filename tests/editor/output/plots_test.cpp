@@ -274,6 +274,7 @@ TEST_F(Plots, TheOutlineIsAThinLineAndPlanesKeepOffAllOfIt) {
     ObsGetPtr(id)->width = width * mil;
   };
   edge(100, 900, 0, 50), edge(400, 600, LevFind("DRLDWG"), 4);
+  obstacle({corner(200, 300), corner(300, 300)}, kObsBoardOutline, LevFind("DRLDWG"), 40 * mil);
   givePlane(plane, "GND");
 
   send(cmd::kRunPostProcess);
@@ -283,7 +284,8 @@ TEST_F(Plots, TheOutlineIsAThinLineAndPlanesKeepOffAllOfIt) {
                                {106, 500, false, "a wide line"},
                                {94, 500, false, "a wide line"},
                                {400, 500, true, "the slot"},
-                               {404, 500, false, "a line that was thinner"}});
+                               {404, 500, false, "a line that was thinner"},
+                               {250, 315, true, "a slot that is one line"}});
   expectFilm("b-GND.GBR", {{120, 500, false, "the edge"}, {130, 500, true, "the plane"}});
 }
 
