@@ -1,7 +1,6 @@
 #include "editor/dialogs/fanout/dispersion.h"
 
 #include <algorithm>
-#include <ranges>
 
 #include "editor/base/host.h"
 #include "editor/clearances/board_index.h"
@@ -40,9 +39,8 @@ int cornersOfStub(const DbConn& connection) {
 
 /// Whether another way from the pin would cost a locked piece of such a track.
 bool hasLockedStub(const DbConn& connection) {
-  return std::ranges::any_of(
-      cornersOf(connection).first(cornersOfStub(connection)) | std::views::drop(1),
-      [](const DbCrn& corner) { return corner.flags & kCornerLocked; });
+  return std::ranges::any_of(cornersOf(connection).first(cornersOfStub(connection)),
+                             [](const DbCrn& corner) { return corner.flags & kCornerLocked; });
 }
 
 /// A copy that begins at the pin; whether it was turned for that.

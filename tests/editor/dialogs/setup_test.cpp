@@ -151,25 +151,26 @@ TEST_F(Settings, AFanOutKeepsATrackInTheOpenThatAPersonHasLocked) {
   plane.value = 1, AttrPut(&plane);
   const Point from = placeOf(bare->corner[0]), to = placeOf(bare->corner[1]);
   const Point middle{from.x, (3 * from.y + to.y) / 4}, end{from.x, (from.y + to.y) / 2};
+  constexpr int kNone = -1;
   for (const bool isTurned : {false, true}) {
-    for (const int locked : {0, 1, 2}) {
+    for (const int locked : {kNone, 0, 1, 2}) {
       SCOPED_TRACE(testing::Message() << "corner " << locked << (isTurned ? ", turned" : ""));
       ConnCpy(half.get(), bare.get());
       ASSERT_TRUE(insertCorner(*half, 0, middle) && insertCorner(*half, 1, end));
       half->corner[0].layer = half->corner[1].layer = 1;
-      if (locked != 0) half->corner[locked].flags = kCornerLocked;
+      if (locked != kNone) half->corner[locked].flags = kCornerLocked;
       if (isTurned) ConnReverse(half.get());
       ConnPut(connection(), half.get());
 
       command(cmd::kAutoFanoutComponent), click(placeOf(Pin{bare->toComp, bare->toPin}));
       command(IDM_LET_GO), command(cmd::kAutoFanoutBoard);
       const auto isEnd = [&](const DbCrn& corner) { return placeOf(corner) == end; };
-      EXPECT_EQ(std::ranges::any_of(cornersOf(*ConnGetPtr(connection())), isEnd), locked != 0);
+      EXPECT_EQ(std::ranges::any_of(cornersOf(*ConnGetPtr(connection())), isEnd), locked != kNone);
       const auto isForIt = [&](const DbError& marker) {
         return marker.object1 == CompGetPtr(resistor.component)->uid &&
                marker.detail1 == resistor.pad;
       };
-      EXPECT_EQ(std::ranges::count_if(markers(), isForIt), locked != 0) << "it reaches no plane";
+      EXPECT_EQ(std::ranges::count_if(markers(), isForIt), locked != kNone) << "no plane";
     }
   }
 }
