@@ -37,11 +37,11 @@ std::vector<Noted> goneSince(const std::vector<Noted>& noted, const std::vector<
   return gone;
 }
 
-/// What a former version has noted of it. So a new footprint is one, and all else is nobody's.
+/// A former version has noted new footprints. Other pads have perhaps changed in its last save.
 int32_t formerSaveOf(const Noted& now, const SaveHistory& history) {
-  const Noted* const footprint =
-      now.aspect == kFootprint ? history.find(now.uid, kFootprint) : nullptr;
-  return footprint ? footprint->save : kNobodys;
+  if (now.aspect == kFootprint)
+    if (const Noted* const footprint = history.find(now.uid, kFootprint)) return footprint->save;
+  return history.saves.empty() ? kNobodys : history.saves.back() & ~1;
 }
 
 /// `sinceWhen` tells the save since which something is so, 0: now. It gets what was noted, or null.
@@ -106,6 +106,15 @@ bool SaveHistory::tellsOfPads() const {
   return std::ranges::find(noted, kPadSize, &Noted::aspect) != noted.end();
 }
 
+int32_t SaveHistory::saveInFile(const Noted& there, const Noted* here,
+                                const SaveHistory& ofFile) const {
+  if (!isOfPads(there.aspect) || there.save % 2 != 0) return there.save;
+  const bool isNew = isNews(there.save), isAlike = here && here->number == there.number;
+  const bool isOfBoard = here && ofFile.isNews(here->save) && (here->save % 2 != 0 || !isNew);
+  if (isAlike || isOfBoard) return kNobodys;
+  return isNew ? there.save | 1 : 0;
+}
+
 const Noted* SaveHistory::find(int32_t uid, int32_t aspect) const {
   const auto found =
       std::ranges::lower_bound(noted, Noted{uid, aspect, 0, 0}.key(), {}, &Noted::key);
@@ -130,10 +139,11 @@ void noteMerge(const SaveHistory& ofFile, const std::map<int32_t, int32_t>& uids
     const Noted* const there =
         ofFile.find(uid != uidsInFile.end() ? uid->second : now.uid, now.aspect);
     const bool isAsBefore = before && before->number == now.number;
-    if (!there || (isAsBefore && !board.isNews(there))) return isAsBefore ? before->save : 0;
+    const int32_t save = there ? board.saveInFile(*there, before, ofFile) : kNobodys;
+    if (!there || (isAsBefore && !board.isNews(save))) return isAsBefore ? before->save : 0;
     // What the file had changed and the board keeps as it was, is so by this merge.
     const bool isOfFile = there->number == now.number || (!isAsBefore && !isExact(now.aspect));
-    return isOfFile ? there->save : 0;
+    return isOfFile ? save : 0;
   });
   for (const int32_t save : ofFile.saves)
     if (!board.knows(save)) board.saves.push_back(save);

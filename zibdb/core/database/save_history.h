@@ -15,7 +15,8 @@
 
 #include "zibdb/records.h"
 
-/// Where a netlist has put a part: nobody has placed it yet. Saves have odd numbers.
+/// Where a netlist has put a part: nobody has placed it yet. Saves have odd numbers. The even one
+/// below stands for pads that have perhaps changed in that save.
 constexpr int32_t kNobodys = 2;
 
 struct Noted {
@@ -35,10 +36,11 @@ struct SaveHistory {
 
   bool knows(int32_t save) const;
   bool tellsOfPads() const;  ///< files of former versions do not
-  /// Whether somebody has changed it who did not go on with this board; null is nothing.
-  bool isNews(const Noted* item) const {
-    return item && item->save != kNobodys && !knows(item->save);
-  }
+  /// Whether somebody who did not go on with this board has made that save.
+  bool isNews(int32_t save) const { return save != kNobodys && !knows(save | 1); }
+  /// In which the file has changed it, 0: since its last. Pads that have perhaps changed there have
+  /// if they are others than here, unless this board has changed them surely, or alone.
+  int32_t saveInFile(const Noted& there, const Noted* here, const SaveHistory& ofFile) const;
   const Noted* find(int32_t uid, int32_t aspect) const;
 };
 

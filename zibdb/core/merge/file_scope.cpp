@@ -76,12 +76,8 @@ Changed FileScope::changeOf(int32_t uid, int32_t uidInFile, int32_t aspect) cons
   const SaveHistory& board = activeDb->saves;
   const Noted *const here = board.find(uid, aspect), *const there = saves_.find(uidInFile, aspect);
   const bool isAlike = (here ? here->number : 0) == (there ? there->number : 0);
-  const bool onBoard = saves_.isNews(here);
-  // A former version does not note who corrects pads. But the board may tell that it was not here.
-  const bool isOfPads = aspect >= kPads && aspect < kNetOfPin;
-  const bool isCorrectedThere = isOfPads && !isAlike && !onBoard && here && there &&
-                                here->save != kNobodys && there->save == kNobodys;
-  return {onBoard, isCorrectedThere || board.isNews(there), isAlike};
+  return {here && saves_.isNews(here->save),
+          there && board.isNews(board.saveInFile(*there, here, saves_)), isAlike};
 }
 
 Changed FileScope::changeOfPads(int32_t uid, int32_t uidInFile) const {
@@ -92,8 +88,9 @@ Changed FileScope::changeOfPads(int32_t uid, int32_t uidInFile) const {
 }
 
 bool FileScope::hasNews() const {
-  const auto isNew = [](int32_t save) { return !activeDb->saves.knows(save); };
-  return !isCopy_ || std::ranges::any_of(saves_.saves, isNew);
+  return !isCopy_ || std::ranges::any_of(saves_.noted, [this](const Noted& item) {
+    return changeOf(item.uid, item.uid, item.aspect).inFile;
+  });
 }
 
 bool FileScope::leavesRules(int32_t uid, int32_t uidInFile, Aspect rules) const {

@@ -1450,17 +1450,36 @@ TEST_F(ChangedCopy, KnowsANewFootprintFromAFormerVersion) {
   }
 }
 
+/// The board is one of the former version, too, but is opened with this one.
 TEST_F(ChangedCopy, TakesPadsThatAFormerVersionHasCorrected) {
-  openBoard(kBoard), definePadstack(1, 900);
-  for (const int id : {SymFind("X1"), int{CompGetPtr(kX1)->footprint}})
-    changePads(id, [](DbSym& footprint) { footprint.pad[2].x += 300; });
+  const auto correct = [] {
+    definePadstack(1, 900);
+    for (const int id : {SymFind("X1"), int{CompGetPtr(kX1)->footprint}})
+      changePads(id, [](DbSym& footprint) { footprint.pad[2].x += 300; });
+  };
+  const auto setValue = [](const char* value) {
+    changePart("U1", [=](DbComp& part) { part.value = NameCreate(value); });
+  };
+  openBoard(kBoard), saveAsBefore(kBoard);
+  openBoard(kBoard), setValue("2k"), saveAsBefore("third.ZIB");
+  openBoard(kBoard), correct();
   const auto wanted = padsOfX1();
-  saveAsBefore(kCopy), openBoard(kBoard);
-  for (int time = 1; time <= 3; ++time) {
-    merge();
-    EXPECT_EQ(padsOfX1(), wanted) << time;
-    if (time == 2) changeSides();
-  }
+  for (const bool isInCopy : {true, false})
+    for (const bool hasValue : {true, false}) {
+      SCOPED_TRACE(std::string(isInCopy ? "there" : "here") + (hasValue ? ", and a value" : ""));
+      openBoard(kBoard), isInCopy ? correct() : void(), hasValue ? setValue("1k") : void();
+      saveAsBefore(kCopy);
+      openBoard(kBoard), repairOpenedBoard(), isInCopy ? void() : correct();
+      for (int time = 1; time <= 3; ++time) {
+        const bool hasNews = merge().find("nothing that is new") == std::string::npos;
+        EXPECT_EQ(padsOfX1(), wanted) << time;
+        EXPECT_TRUE(time > 1 || hasNews == (isInCopy || hasValue));
+        if (time != 2) continue;
+        ASSERT_EQ(DbLoadExtended("third.ZIB", 4), 1);
+        EXPECT_EQ(padsOfX1(), wanted) << "with a third copy";
+        changeSides();
+      }
+    }
 }
 
 /// The copy has given the names of U2 and X1 to each other. Here U2 gets the footprint of X1.
