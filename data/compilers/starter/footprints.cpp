@@ -10,7 +10,8 @@
 namespace {
 
 constexpr int kLineWidth = 8 * kUnitsPerMil, kTextHeight = 40 * kUnitsPerMil;
-constexpr int kMarkSize = 12 * kUnitsPerMil, kSilkGap = 8 * kUnitsPerMil;
+constexpr int kMarkSize = 12 * kUnitsPerMil, kSilkGap = 10 * kUnitsPerMil;
+constexpr int kNameGap = 14 * kUnitsPerMil;
 
 struct Size {
   int x, y;
@@ -23,8 +24,8 @@ struct Shape {
   Size pad;
   int hole;
   Size body;
-  int height;     ///< over the board
-  bool isMarked;  ///< at pin 1
+  int height;        ///< over the board
+  std::string mark;  ///< at pin 1: "marked" or "plus"
 };
 
 struct Pin {
@@ -50,7 +51,7 @@ Shape shapeOf(Line& line) {
   s.hole = millimetres(line.number());
   s.body = size(line);
   s.height = millimetres(line.number());
-  s.isMarked = s.pins > 2 || (!line.done() && line.word() == "marked");
+  if (!line.done()) s.mark = line.word();
   return s;
 }
 
@@ -155,6 +156,8 @@ void drawPart(int id, const Shape& s, const std::vector<Pin>& pins) {
     for (const int i : {-1, 1})
       for (const int j : {-1, 1})
         silk({{i * x, j * (y - c)}, {i * x, j * y}, {i * (x - c), j * y}});
+  } else if (s.mark == "marked") {
+    silk({{x, y}, {-x, y}, {-x, -y}, {x, -y}});
   } else if (s.family != "two") {
     rectangle(id, kSilkTop, kObsComponentOutline, kLineWidth, outside);
   } else if (s.pins > 2 && body.x < millimetres(s.span / 2) - s.pad.x / 2 - kSilkGap) {
@@ -163,11 +166,13 @@ void drawPart(int id, const Shape& s, const std::vector<Pin>& pins) {
     silk({{-x, y}, {x, y}});
     silk({{-x, -y}, {x, -y}});
   }
-  if (s.isMarked) {
-    const Point at = {pins[0].at.x - s.pad.x / 2 - kSilkGap - kMarkSize, pins[0].at.y};
-    draw(id, kSilkTop, kObsComponentOutline, kLineWidth, {at, {at.x - kMarkSize, at.y}});
+  const Point mark = {-x - 2 * kMarkSize, pins[0].at.y};
+  if (s.pins > 2) silk({mark, {mark.x + kMarkSize, mark.y}});
+  if (s.mark == "plus") {
+    silk({{mark.x - kMarkSize, mark.y}, {mark.x + kMarkSize, mark.y}});
+    silk({{mark.x, mark.y - kMarkSize}, {mark.x, mark.y + kMarkSize}});
   }
-  label(id, kSilkTop, kTextReference, outside.y + 2 * kSilkGap);
+  label(id, kSilkTop, kTextReference, y + kNameGap);
   label(id, kAssemblyTop, kTextValue, -kTextHeight / 2);
 }
 
