@@ -107,9 +107,10 @@ void draw(int footprint, int layer, int kind, int width, std::initializer_list<P
   ObsPut(ObsCreate(), record.get());
 }
 
-void rectangle(int footprint, int layer, int kind, int width, Size half) {
+void rectangle(int footprint, int layer, int kind, int width, Size half, int more = 0) {
   const auto [x, y] = half;
-  draw(footprint, layer, kind, width, {{-x, -y}, {x, -y}, {x, y}, {-x, y}, {-x, -y}});
+  const int left = -x - more;
+  draw(footprint, layer, kind, width, {{left, -y}, {x, -y}, {x, y}, {left, y}, {left, -y}});
 }
 
 /// Around what is round, so that it fits into a board's cut corner.
@@ -143,10 +144,14 @@ void drawPart(int id, const Shape& s, const std::vector<Pin>& pins) {
   }
   const Size body = {s.body.x / 2, s.body.y / 2};
   const Size outside = {std::max(body.x, pads.x) + kSilkGap, std::max(body.y, pads.y) + kSilkGap};
-  const auto outline = s.pins == 1 ? octagon : rectangle;
-  outline(id, kAssemblyTop, kObsComponentOutline, kLineWidth / 2, body);
-  outline(id, kAssemblyTop, kObsPlacementOutline, s.height, outside);
-  if (s.pins == 1) return;  // a hole needs no name
+  if (s.pins == 1) {  // a hole needs no name
+    octagon(id, kAssemblyTop, kObsComponentOutline, kLineWidth / 2, body);
+    octagon(id, kAssemblyTop, kObsPlacementOutline, s.height, outside);
+    return;
+  }
+  const int cross = s.mark == "plus" ? 3 * kMarkSize : 0;  // no other part may hide it
+  rectangle(id, kAssemblyTop, kObsComponentOutline, kLineWidth / 2, body);
+  rectangle(id, kAssemblyTop, kObsPlacementOutline, s.height, outside, cross);
 
   const int x = outside.x, y = outside.y, c = kTextHeight;
   const auto silk = [&](std::initializer_list<Point> corners) {
@@ -157,7 +162,8 @@ void drawPart(int id, const Shape& s, const std::vector<Pin>& pins) {
       for (const int j : {-1, 1})
         silk({{i * x, j * (y - c)}, {i * x, j * y}, {i * (x - c), j * y}});
   } else if (s.mark == "marked") {
-    silk({{x, y}, {-x, y}, {-x, -y}, {x, -y}});
+    const int open = pins[1].at.x;  // no outline beside it closes it
+    silk({{open, y}, {-x, y}, {-x, -y}, {open, -y}});
   } else if (s.family != "two") {
     rectangle(id, kSilkTop, kObsComponentOutline, kLineWidth, outside);
   } else if (s.pins > 2 && body.x < millimetres(s.span / 2) - s.pad.x / 2 - kSilkGap) {
