@@ -107,10 +107,9 @@ void draw(int footprint, int layer, int kind, int width, std::initializer_list<P
   ObsPut(ObsCreate(), record.get());
 }
 
-void rectangle(int footprint, int layer, int kind, int width, Size half, int more = 0) {
+void rectangle(int footprint, int layer, int kind, int width, Size half) {
   const auto [x, y] = half;
-  const int left = -x - more;
-  draw(footprint, layer, kind, width, {{left, -y}, {x, -y}, {x, y}, {left, y}, {left, -y}});
+  draw(footprint, layer, kind, width, {{-x, -y}, {x, -y}, {x, y}, {-x, y}, {-x, -y}});
 }
 
 /// Around what is round, so that it fits into a board's cut corner.
@@ -144,14 +143,10 @@ void drawPart(int id, const Shape& s, const std::vector<Pin>& pins) {
   }
   const Size body = {s.body.x / 2, s.body.y / 2};
   const Size outside = {std::max(body.x, pads.x) + kSilkGap, std::max(body.y, pads.y) + kSilkGap};
-  if (s.pins == 1) {  // a hole needs no name
-    octagon(id, kAssemblyTop, kObsComponentOutline, kLineWidth / 2, body);
-    octagon(id, kAssemblyTop, kObsPlacementOutline, s.height, outside);
-    return;
-  }
-  const int cross = s.mark == "plus" ? 3 * kMarkSize : 0;  // no other part may hide it
-  rectangle(id, kAssemblyTop, kObsComponentOutline, kLineWidth / 2, body);
-  rectangle(id, kAssemblyTop, kObsPlacementOutline, s.height, outside, cross);
+  const auto outline = s.pins == 1 ? octagon : rectangle;
+  outline(id, kAssemblyTop, kObsComponentOutline, kLineWidth / 2, body);
+  outline(id, kAssemblyTop, kObsPlacementOutline, s.height, outside);
+  if (s.pins == 1) return;  // a hole needs no name
 
   const int x = outside.x, y = outside.y, c = kTextHeight;
   const auto silk = [&](std::initializer_list<Point> corners) {
@@ -164,6 +159,12 @@ void drawPart(int id, const Shape& s, const std::vector<Pin>& pins) {
   } else if (s.mark == "marked") {
     const int open = pins[1].at.x;  // no outline beside it closes it
     silk({{open, y}, {-x, y}, {-x, -y}, {open, -y}});
+  } else if (s.mark == "plus") {  // the can is round, and no other part hides what is at its corner
+    constexpr int cut = 66 * kUnitsPerMil, aside = 18 * kUnitsPerMil, arm = 10 * kUnitsPerMil;
+    const Point cross = {-x + aside, y - aside};
+    silk({{-x, y - cut}, {-x + cut, y}, {x, y}, {x, -y}, {-x, -y}, {-x, y - cut}});
+    silk({{cross.x - arm, cross.y}, {cross.x + arm, cross.y}});
+    silk({{cross.x, cross.y - arm}, {cross.x, cross.y + arm}});
   } else if (s.family != "two") {
     rectangle(id, kSilkTop, kObsComponentOutline, kLineWidth, outside);
   } else if (s.pins > 2 && body.x < millimetres(s.span / 2) - s.pad.x / 2 - kSilkGap) {
@@ -172,12 +173,7 @@ void drawPart(int id, const Shape& s, const std::vector<Pin>& pins) {
     silk({{-x, y}, {x, y}});
     silk({{-x, -y}, {x, -y}});
   }
-  const Point mark = {-x - 2 * kMarkSize, pins[0].at.y};
-  if (s.pins > 2) silk({mark, {mark.x + kMarkSize, mark.y}});
-  if (s.mark == "plus") {
-    silk({{mark.x - kMarkSize, mark.y}, {mark.x + kMarkSize, mark.y}});
-    silk({{mark.x, mark.y - kMarkSize}, {mark.x, mark.y + kMarkSize}});
-  }
+  if (s.pins > 2) silk({{-x - kMarkSize, pins[0].at.y}, {-x - 2 * kMarkSize, pins[0].at.y}});
   label(id, kSilkTop, kTextReference, y + kNameGap);
   label(id, kAssemblyTop, kTextValue, -kTextHeight / 2);
 }
