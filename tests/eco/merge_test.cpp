@@ -671,9 +671,9 @@ TEST(Merge, AConnectionThatLosesItsViaIsNoLongerRouted) {
   DbSymPad from, to, changed;
   SymGetPadIdx(CompFind("J2"), 2, &from);
   SymGetPadIdx(CompFind("H1"), 1, &to);
-  SymGetPadIdx(CompFind("D1"), 1, &changed);
+  SymGetPadIdx(CompFind("D1"), 2, &changed);
   Point via{changed.x, changed.y};  // too near the pad, which its thin tracks are not
-  while (gap(Figure::disc(via), *Figure::pad(CompFind("D1"), 1, 1)) < 15 * kMil) via.x -= kMil;
+  while (gap(Figure::disc(via), *Figure::pad(CompFind("D1"), 2, 1)) < 15 * kMil) via.x -= kMil;
   addRoute({CompFind("J2"), 2}, {CompFind("H1"), 1},
            {{{from.x, from.y}, 2, 0, kMil}, {via, 1, 1, kMil}, {{to.x, to.y}}}, "OWN");
   ASSERT_EQ(DbSave("b.ZIB", 0), 1);
@@ -778,7 +778,7 @@ TEST(Merge, TellsWhatThePersonHasToLookAt) {
 TEST(Merge, RefusesToPutAPinUnderCopperDrawnForItsFormerNet) {
   loadDemo();
   DbSymPad pad;
-  SymGetPadIdx(CompFind("D1"), 1, &pad);
+  SymGetPadIdx(CompFind("D1"), 2, &pad);
   const ScratchObs area;
   DbDefault(kKindObstacle, area.get(), 1);
   area->name = NameCreate("heat sink"), area->kind = kObsCopperArea, area->layer = 1;
@@ -792,7 +792,7 @@ TEST(Merge, RefusesToPutAPinUnderCopperDrawnForItsFormerNet) {
   ASSERT_EQ(DbSave("n.ZNL", 0), 1);
 
   EXPECT_EQ(merge(), 1);
-  EXPECT_NE(contentOf("said").find("D1.1 would touch the copper \"heat sink\""), std::string::npos);
+  EXPECT_NE(contentOf("said").find("D1.2 would touch the copper \"heat sink\""), std::string::npos);
 
   NetDelete(NetFind("VIN"));  // the copper would be left without a net, and join whatever it covers
   link("VRAW", "D1", 1, "D1", 2);

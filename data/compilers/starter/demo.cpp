@@ -242,3 +242,14 @@ void makeDemo(const std::string& source, const std::string& library) {
     header.flags |= kPendingReconnect;  // the tracks take the place of the plain connections
   });
 }
+
+void turnNamesUpright() {
+  constexpr int16_t kUpsideDown = 180 * 60;
+  for (int id = 1; id <= boardHeader().textCount; ++id) {
+    DbText text;
+    TextGet(id, &text);
+    if (text.owner >= 0 || CompGetPtr(-text.owner)->rotation != kUpsideDown) continue;
+    text.x = -text.x, text.y += text.height, text.rotation = kUpsideDown;
+    TextPut(id, &text);
+  }
+}

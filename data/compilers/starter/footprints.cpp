@@ -10,7 +10,8 @@
 namespace {
 
 constexpr int kLineWidth = 8 * kUnitsPerMil, kTextHeight = 40 * kUnitsPerMil;
-constexpr int kMarkSize = 12 * kUnitsPerMil, kSilkGap = 8 * kUnitsPerMil;
+constexpr int kMarkSize = 12 * kUnitsPerMil, kSilkGap = 10 * kUnitsPerMil;
+constexpr int kNameGap = 14 * kUnitsPerMil;
 
 struct Size {
   int x, y;
@@ -23,8 +24,8 @@ struct Shape {
   Size pad;
   int hole;
   Size body;
-  int height;     ///< over the board
-  bool isMarked;  ///< at pin 1
+  int height;        ///< over the board
+  std::string mark;  ///< at pin 1: "marked" or "plus"
 };
 
 struct Pin {
@@ -50,7 +51,7 @@ Shape shapeOf(Line& line) {
   s.hole = millimetres(line.number());
   s.body = size(line);
   s.height = millimetres(line.number());
-  s.isMarked = s.pins > 2 || (!line.done() && line.word() == "marked");
+  if (!line.done()) s.mark = line.word();
   return s;
 }
 
@@ -155,6 +156,15 @@ void drawPart(int id, const Shape& s, const std::vector<Pin>& pins) {
     for (const int i : {-1, 1})
       for (const int j : {-1, 1})
         silk({{i * x, j * (y - c)}, {i * x, j * y}, {i * (x - c), j * y}});
+  } else if (s.mark == "marked") {
+    const int open = pins[1].at.x;  // no outline beside it closes it
+    silk({{open, y}, {-x, y}, {-x, -y}, {open, -y}});
+  } else if (s.mark == "plus") {  // the can is round, and no other part hides what is at its corner
+    constexpr int cut = 66 * kUnitsPerMil, aside = 18 * kUnitsPerMil, arm = 10 * kUnitsPerMil;
+    const Point cross = {-x + aside, y - aside};
+    silk({{-x, y - cut}, {-x + cut, y}, {x, y}, {x, -y}, {-x, -y}, {-x, y - cut}});
+    silk({{cross.x - arm, cross.y}, {cross.x + arm, cross.y}});
+    silk({{cross.x, cross.y - arm}, {cross.x, cross.y + arm}});
   } else if (s.family != "two") {
     rectangle(id, kSilkTop, kObsComponentOutline, kLineWidth, outside);
   } else if (s.pins > 2 && body.x < millimetres(s.span / 2) - s.pad.x / 2 - kSilkGap) {
@@ -163,11 +173,8 @@ void drawPart(int id, const Shape& s, const std::vector<Pin>& pins) {
     silk({{-x, y}, {x, y}});
     silk({{-x, -y}, {x, -y}});
   }
-  if (s.isMarked) {
-    const Point at = {pins[0].at.x - s.pad.x / 2 - kSilkGap - kMarkSize, pins[0].at.y};
-    draw(id, kSilkTop, kObsComponentOutline, kLineWidth, {at, {at.x - kMarkSize, at.y}});
-  }
-  label(id, kSilkTop, kTextReference, outside.y + 2 * kSilkGap);
+  if (s.pins > 2) silk({{-x - kMarkSize, pins[0].at.y}, {-x - 2 * kMarkSize, pins[0].at.y}});
+  label(id, kSilkTop, kTextReference, y + kNameGap);
   label(id, kAssemblyTop, kTextValue, -kTextHeight / 2);
 }
 

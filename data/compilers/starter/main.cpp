@@ -95,5 +95,6 @@ int main(int count, char** arguments) {
   makeDemo(sources + "/demo.txt", target + "/footprints.llb");
   save("demo.ZIB");
   open("demo.ZIB");  // gives every part its own footprint and drawing
+  turnNamesUpright();
   save("demo.ZIB");
 }

@@ -20,6 +20,7 @@ void makeFootprints(const std::string& source);
 
 /// Places and connects the parts of the source on the active board.
 void makeDemo(const std::string& source, const std::string& library);
+void turnNamesUpright();  ///< where their parts stand upside down
 
 // Layers of every board, by their built-in place.
 constexpr int kTop = 1, kBottom = 2, kGroundPlane = 3, kPowerPlane = 4, kLastCopper = 16;

@@ -88,7 +88,7 @@ DbThruLev shape(int width, int height, bool square) {
 
 static DbThru padstackRecord(const std::string& name, int width, int height, int hole,
                              bool square) {
-  const int maskMargin = usualLength(0.004), holeToPlane = usualLength(0.010);
+  const int maskMargin = usualLength(0.002), holeToPlane = usualLength(0.010);
   DbThru record = {};
   record.name = NameCreate(name.c_str());
   const DbThruLev copper = shape(width, height, square);
@@ -178,6 +178,7 @@ void newBoard(const std::string& sources, int copperLayers, const BoardUnit& uni
       const std::string name = line.word();
       const int size = length(line), hole = length(line);
       DbThru record = padstackRecord(name, size, size, hole, false);
+      record.flags |= kPadstackDirectToPlane;  // nobody solders it
       ThruPut(++via, &record);
     } else if (const auto sizes = kHeaderSizes.find(what); sizes != kHeaderSizes.end()) {
       changeHeader([&](dbView& made) { sizes->second(made, line); });

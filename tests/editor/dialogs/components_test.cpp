@@ -153,7 +153,7 @@ TEST_F(Components, NetsFollowPinNamesToAnotherFootprintOnTheSameSide) {
   selectComponents({"R2"});  // the former one is listed now
   run(cmd::kChangeFootprint, "see 64491, click 64491, " + kOk);
   EXPECT_EQ(footprintOf("R2"), "C0603");
-  EXPECT_EQ(pinsOf("L1"), (std::set<std::string>{"D2.1", "R2.2"}));
+  EXPECT_EQ(pinsOf("L1"), (std::set<std::string>{"D2.2", "R2.2"}));
   EXPECT_TRUE(allEndOnTheirPads());
 }
 
@@ -209,8 +209,8 @@ TEST_F(Components, AReplacementFromALibraryIsHeldInTheEdit) {
   EXPECT_EQ(insertionOf(SymFind("C0603")), 777);
 
   selectComponents({"R2"});
-  pickFromLibrary(kOk, "set 57423 C0805, " + kOk);  // what is typed afterwards holds
-  EXPECT_EQ(footprintOf("R2"), "C0805");
+  pickFromLibrary(kOk, "set 57423 LED0805, " + kOk);  // what is typed afterwards holds
+  EXPECT_EQ(footprintOf("R2"), "LED0805");
   EXPECT_EQ(insertionOf(SymFind("C0603")), 777);
   command(cmd::kUndo);
 
@@ -377,8 +377,8 @@ TEST_F(Components, APolarArrayCountsOnPastNamesThatAreTaken) {
   open(kDesignWindow);
   const auto before = board();
   const std::string radius = UiUnitsFromBase(6000);
-  run(cmd::kPolarArray, "set 57423 C0805, set 59409 u4, set 59433 16001, " + kOk + ", set 59427 " +
-                            radius + ", set 59433 4, " + kOk);
+  run(cmd::kPolarArray, "set 57423 LED0805, set 59409 u4, set 59433 16001, " + kOk +
+                            ", set 59427 " + radius + ", set 59433 4, " + kOk);
   EXPECT_EQ(lastBox(), "A board can hold 16000 footprints.");
   const struct {
     const char* name;

@@ -102,7 +102,7 @@ TEST_F(Pins, ATrackAndAViaThatOnlyPassOverThePadGoToo) {
 
   movePin("J2", 6, "set 64606 -, set 64630 0, " + kOk);
   EXPECT_EQ(copperAt("J2", 6, "L1"), 0);
-  EXPECT_EQ(pinsOf("L1"), (std::set<std::string>{"D2.1", "R2.2"}));
+  EXPECT_EQ(pinsOf("L1"), (std::set<std::string>{"D2.2", "R2.2"}));
 }
 
 TEST_F(Pins, AFreeViaOnThePadIsAskedAbout) {
@@ -129,11 +129,11 @@ TEST_F(Pins, AnAreaAndAPadThatTouchItAreAskedAboutToo) {
     EXPECT_EQ(changesSince(before), "");
   };
   DbComp neighbour = part("D2");
-  const Point way = wayBetween(padOf("D2", 1), pad);
+  const Point way = wayBetween(padOf("D2", 2), pad);
   neighbour.x += way.x, neighbour.y += way.y;
   const DbComp stored = part("D2");
   CompPut(CompFind("D2"), &neighbour);
-  isAskedAbout("Pad D2.1");
+  isAskedAbout("Pad D2.2");
   neighbour = stored;
   CompPut(CompFind("D2"), &neighbour);
 
@@ -161,34 +161,34 @@ TEST_F(Pins, BuildANetOneByOneAndAreAskedAboutWhenItsLastGoes) {
   command(cmd::kMinimiseConnections), command(cmd::kSave), command(cmd::kClose);
   script::files({here("demo.ZIB")}), command(cmd::kOpen);
   EXPECT_EQ(pinsOf("NEW"), std::set<std::string>{"R2.2"});
-  movePin("D2", 1, "set 64606 NEW, " + kOk);
-  EXPECT_EQ(pinsOf("NEW"), (std::set<std::string>{"D2.1", "R2.2"}));
+  movePin("D2", 2, "set 64606 NEW, " + kOk);
+  EXPECT_EQ(pinsOf("NEW"), (std::set<std::string>{"D2.2", "R2.2"}));
 
   script::answer(platform::Answer::Cancel);
   movePin("R2", 2, "set 64606 GND, " + kOk + ", " + kCancel);
-  EXPECT_EQ(pinsOf("NEW"), (std::set<std::string>{"D2.1", "R2.2"}));
+  EXPECT_EQ(pinsOf("NEW"), (std::set<std::string>{"D2.2", "R2.2"}));
 }
 
 TEST_F(Pins, TheLastStaysInItsNetWhenOpenEndsAreKept) {
   movePin("R2", 2, "set 64606 -, set 56460 1, " + kOk);
-  EXPECT_EQ(pinsOf("L1"), std::set<std::string>{"D2.1"});
+  EXPECT_EQ(pinsOf("L1"), std::set<std::string>{"D2.2"});
   movePin("R3", 2, "set 64606 -, " + kOk);
   EXPECT_EQ(pinsOf("L2").size(), 0u);
 
   changeList("L1", "set 64601 r2.2 R3.7, " + kOk + ", set 64601 R2.1, " + kOk +
-                       ", set 64601 r2.2 R3.2 D3.1, " + kOk);
+                       ", set 64601 r2.2 R3.2 D3.2, " + kOk);
   EXPECT_EQ(script::boxes().end()[-2].text, "There is no pin R3.7.");
   EXPECT_EQ(lastBox(), "Pin R2.1 belongs to net Q1.");
-  EXPECT_EQ(pinsOf("L1"), (std::set<std::string>{"D2.1", "D3.1", "R2.2", "R3.2"}));
+  EXPECT_EQ(pinsOf("L1"), (std::set<std::string>{"D2.2", "D3.2", "R2.2", "R3.2"}));
 }
 
 TEST_F(Pins, AListMayBeLongerThanAName) {
   constexpr size_t kLongestName = 255;
   movePin("R2", 2, "set 64606 -, " + kOk);
   std::string list;
-  while (list.size() <= kLongestName) list += "D2.1 ";
+  while (list.size() <= kLongestName) list += "D2.2 ";
   changeList("L1", "set 64601 " + list + "R2.2, " + kOk + ", " + kCancel);
-  EXPECT_EQ(pinsOf("L1"), (std::set<std::string>{"D2.1", "R2.2"}));
+  EXPECT_EQ(pinsOf("L1"), (std::set<std::string>{"D2.2", "R2.2"}));
 }
 
 }  // namespace

@@ -252,12 +252,12 @@ TEST_F(Plots, APlaneHasReliefsAndKeepsOffForeignHoles) {
   send(cmd::kRunPostProcess);
 
   ASSERT_TRUE(script::boxes().empty()) << script::boxes()[0].text;
-  expectFilm("b-GND.GBR", {{200 + 42, 200, true, "inside the ring"},
-                           {200 + 47, 200, false, "the ring"},
-                           {200 + 54, 200, false, "the ring"},
-                           {200 + 59, 200, true, "outside the ring"},
-                           {200 + 36, 200 + 36, true, "a spoke"},
-                           {200 + 42, 200 + 29, false, "beside the spoke"},
+  expectFilm("b-GND.GBR", {{200 + 27, 200, true, "inside the ring"},
+                           {200 + 32, 200, false, "the ring"},
+                           {200 + 38, 200, false, "the ring"},
+                           {200 + 43, 200, true, "outside the ring"},
+                           {200 + 25, 200 + 25, true, "a spoke"},
+                           {200 + 30, 200 + 18, false, "beside the spoke"},
                            {500 + 50, 200, true, "a direct pin"},
                            {800 + 26, 200, false, "a foreign hole"},
                            {800 + 32, 200, true, "beyond it"},
@@ -313,7 +313,7 @@ TEST_F(Plots, APlaneIsPartedByItsPoursWhateverTheJobHides) {
                            {100, 650, false, "its closing edge"},
                            {350, 450, true, "the pour"},
                            {350, 350, true, "the plane"},
-                           {250, 550, false, "the relief of the pour's pin"},
+                           {235, 550, false, "the relief of the pour's pin"},
                            {200, 550, true, "that pin"},
                            {450, 550, false, "the plane's pin in the pour"},
                            {200, 200, false, "the pour's pin in the plane"},
@@ -343,7 +343,7 @@ TEST_F(Plots, APlaneInPiecesIsToldWhenItPartsANetThatCountsAsComplete) {
   const auto cutSpokes = [&](int count) {
     const std::pair<int, int> ways[] = {{1, 1}, {-1, 1}, {-1, -1}, {1, -1}};
     for (const auto& [x, y] : std::span(ways).first(count))
-      line({corner(200 + 55 * x, 200 + 20 * y), corner(200 + 20 * x, 200 + 55 * y)});
+      line({corner(200 + 40 * x, 200 + 10 * y), corner(200 + 10 * x, 200 + 40 * y)});
   };
   const struct {
     const char* name;

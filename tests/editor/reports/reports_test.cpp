@@ -29,7 +29,7 @@ TEST(Reports, TellOfTheBoardAndAreAppendedWhenAsked) {
   for (const char* line :
        {"\nU1 +MCU +CPU-8 +QFP32 +1450\\.? +1050\\.? +0 +top\n",
         "\nC0603 +330 +6 +R2 R3 R6 R7 R8 R9\n", "\nC0603 +330 +CAP-10U +2 +R4 R5\n",
-        "\nVIN +D1.1 J1.1\n", "\nComponents +38\n", "\nU1.29 +RESET\n"})
+        "\nVIN +D1.2 J1.1\n", "\nComponents +38\n", "\nU1.29 +RESET\n"})
     EXPECT_TRUE(std::regex_search(text, std::regex(line))) << line;
   send(cmd::kReports);
   EXPECT_EQ(contentOf("b.RPT"), text + text);

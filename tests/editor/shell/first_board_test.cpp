@@ -125,8 +125,8 @@ void connectPins() {
   choose(cmd::kPickConnections);
   join(pin("J1", 1), pin("S1", 1), "VCC");
   join(pin("S1", 2), pin("R1", 1), "ON");
-  join(pin("R1", 2), pin("D1", 1), "LED");
-  join(pin("D1", 2), pin("J1", 2), "GND");
+  join(pin("R1", 2), pin("D1", 2), "LED");
+  join(pin("D1", 1), pin("J1", 2), "GND");
   ASSERT_EQ(unrouted(), 4);
 }
 
@@ -209,7 +209,7 @@ void plot() {
 void report() {
   choose(cmd::kReports);
   const std::string text = contentOf("light.RPT");
-  for (const char* line : {"\nSWITCH +1 +S1\n", "\nGND +D1.2 J1.2\n", "\nLED +D1.1 R1.2\n",
+  for (const char* line : {"\nSWITCH +1 +S1\n", "\nGND +D1.1 J1.2\n", "\nLED +D1.2 R1.2\n",
                            "\nON +R1.1 S1.2\n", "\nVCC +J1.1 S1.1\n", "\nUnrouted +0\n",
                            "\n(1|39.37) +yes +4\n"})  // the switch has holes like those of the plug
     EXPECT_TRUE(std::regex_search(text, std::regex(line))) << line << text;

@@ -431,7 +431,7 @@ TEST_F(Autoroute, FindsTheNearestCopperAndPadOfTheHeldNet) {
   send(cmd::kAutoRouteBoard);
   work();
   int held = 1;
-  while (ConnNetNext(held) == 0) ++held;
+  while (ConnNetNext(held) == 0 || ConnGetPtr(held)->corner[0].layer == 0) ++held;
   const int other = ConnNetNext(held);
   const DbConn &own = *ConnGetPtr(held), &route = *ConnGetPtr(other);
   const bool startIsShared = (route.fromComp == own.fromComp && route.fromPin == own.fromPin) ||
