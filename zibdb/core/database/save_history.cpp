@@ -109,9 +109,8 @@ bool SaveHistory::tellsOfPads() const {
 int32_t SaveHistory::saveInFile(const Noted& there, const Noted* here,
                                 const SaveHistory& ofFile) const {
   if (!isOfPads(there.aspect) || there.save % 2 != 0) return there.save;
-  const bool isNew = isNews(there.save), isAlike = here && here->number == there.number;
-  const bool isOfBoard = here && ofFile.isNews(here->save) && (here->save % 2 != 0 || !isNew);
-  if (isAlike || isOfBoard) return kNobodys;
+  const int isNew = isNews(there.save);
+  if (here && (here->number == there.number || ofFile.isNews(here->save) > isNew)) return kNobodys;
   return isNew ? there.save | 1 : 0;
 }
 

@@ -36,10 +36,10 @@ struct SaveHistory {
 
   bool knows(int32_t save) const;
   bool tellsOfPads() const;  ///< files of former versions do not
-  /// Whether somebody who did not go on with this board has made that save.
-  bool isNews(int32_t save) const { return save != kNobodys && !knows(save | 1); }
+  /// Whether somebody who did not go on with this board has changed it then: 1 perhaps, 2 surely.
+  int isNews(int save) const { return save == kNobodys || knows(save | 1) ? 0 : 1 + (save & 1); }
   /// In which the file has changed it, 0: since its last. Pads that have perhaps changed there have
-  /// if they are others than here, unless this board has changed them surely, or alone.
+  /// if they are others than here, unless this board has changed them more surely.
   int32_t saveInFile(const Noted& there, const Noted* here, const SaveHistory& ofFile) const;
   const Noted* find(int32_t uid, int32_t aspect) const;
 };

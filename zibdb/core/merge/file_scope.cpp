@@ -88,9 +88,12 @@ Changed FileScope::changeOfPads(int32_t uid, int32_t uidInFile) const {
 }
 
 bool FileScope::hasNews() const {
-  return !isCopy_ || std::ranges::any_of(saves_.noted, [this](const Noted& item) {
+  const auto isNew = [](int32_t save) { return !activeDb->saves.knows(save); };
+  const auto isChanged = [this](const Noted& item) {
     return changeOf(item.uid, item.uid, item.aspect).inFile;
-  });
+  };
+  return !isCopy_ || std::ranges::any_of(saves_.saves, isNew) ||
+         std::ranges::any_of(saves_.noted, isChanged);
 }
 
 bool FileScope::leavesRules(int32_t uid, int32_t uidInFile, Aspect rules) const {

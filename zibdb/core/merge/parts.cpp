@@ -111,11 +111,11 @@ int PartMerge::componentToUpdate(DbComp& record) {
   return part.id;
 }
 
-static void reportOtherFootprint(const DbComp& ofFile, const DbComp& onBoard) {
+static void reportOtherFootprint(const DbComp& ofFile, const DbComp& onBoard, bool hasOtherPads) {
   const ScratchSym was, is;
   if (SymGetOriginalHeader(onBoard.footprint, was.get()) == 0 || ofFile.footprint == 0) return;
   SymGetHeader(ofFile.footprint, is.get());
-  if (!platform::sameName(NameStr(was->name), NameStr(is->name)))
+  if (hasOtherPads || !platform::sameName(NameStr(was->name), NameStr(is->name)))
     reportMerge(messageText(kOtherFootprint, NameStr(ofFile.name), NameStr(is->name)));
 }
 
@@ -150,7 +150,8 @@ void PartMerge::settle(int id, DbComp& record, bool isOnBottom) {
   if (keepsPads) keepPads_.emplace(id, id);
   if (record.value != board.value && !changeOf(kValue).onBoard)
     reportMerge(messageText(kOtherValue, name, NameStr(record.value)));
-  if (!footprint.isOnlyOnBoard()) reportOtherFootprint(record, board);
+  const bool takesPads = merge_.scope.isCopy() && pads.inFile && !pads.onBoard && !pads.isAlike;
+  if (!footprint.isOnlyOnBoard()) reportOtherFootprint(record, board, takesPads);
   const bool staysDrawn = changeOf(kPartDrawing).isOnlyOnBoard() && !footprint.inFile;
   if (staysDrawn || footprint.isOnlyOnBoard()) stayDrawn_.emplace_back(id);
   drawings_.deleteOf(-id);
