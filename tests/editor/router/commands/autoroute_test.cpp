@@ -245,11 +245,11 @@ TEST_F(Autoroute, TakesOnlyThePickedComponent) {
     return hasGap(c) && !(c.flags & kConnThroughPlane) &&
            (c.fromComp == component || c.toComp == component);
   };
-  const int expected = connectionsThat(isAtIt);
+  const int expected = connectionsThat(isAtIt), before = left();
   send(cmd::kAutoRouteComponent);
   pointAt(placeOf(ConnGetPtr(open)->corner[0]), IDM_SELECT);
   work();
-  EXPECT_EQ(all - unrouted(), expected);
+  EXPECT_EQ(before - left(), expected);
   EXPECT_EQ(Mode.choice, nullptr);
 }
 
