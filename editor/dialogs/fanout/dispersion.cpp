@@ -7,6 +7,7 @@
 #include "editor/clearances/clearances.h"
 #include "editor/edits/connection_corners.h"
 #include "editor/edits/names.h"
+#include "editor/pour/pour.h"
 #include "editor/router/fanout.h"
 #include "editor/router/room.h"
 #include "zibdb.h"
@@ -165,7 +166,7 @@ bool Dispersion::dispersePass(Pin pin, int net, bool isSingle, bool skipsFirst) 
   std::vector<int> connections = connectionsAt(pin, net);
   if (skipsFirst && !connections.empty()) connections.erase(connections.begin());
   const auto [existing, open, isStuck] = isDispersed(pin, connections);
-  if (open == 0) return !isStuck || !isPlaneNet(net);
+  if (open == 0) return !isStuck || !(isPlaneNet(net) || GeoNetOnPlane(net));
   if (!isSingle && !existing.empty()) return copyDispersion(existing, pin, connections);
 
   const ScratchConn connection;

@@ -2,6 +2,7 @@
 #include "editor/clearances/design_checks.h"
 #include "editor/dialogs/fanout/dispersion.h"
 #include "editor/edits/connection_corners.h"
+#include "editor/pour/pour.h"
 #include "editor/router/router_state.h"
 #include "editor/shell/settings/settings_section.h"
 #include "messages/dialogs.h"
@@ -151,6 +152,9 @@ TEST_F(Settings, AFanOutKeepsATrackInTheOpenThatAPersonHasLocked) {
   plane.value = 1, AttrPut(&plane);
   const Point from = placeOf(bare->corner[0]), to = placeOf(bare->corner[1]);
   const Point middle{from.x, (3 * from.y + to.y) / 4}, end{from.x, (from.y + to.y) / 2};
+  const auto isForIt = [&](const DbError& marker) {
+    return marker.object1 == CompGetPtr(resistor.component)->uid && marker.detail1 == resistor.pad;
+  };
   constexpr int kNone = -1;
   for (const bool isTurned : {false, true}) {
     for (const int locked : {kNone, 0, 1, 2}) {
@@ -166,13 +170,22 @@ TEST_F(Settings, AFanOutKeepsATrackInTheOpenThatAPersonHasLocked) {
       command(IDM_LET_GO), command(cmd::kAutoFanoutBoard);
       const auto isEnd = [&](const DbCrn& corner) { return placeOf(corner) == end; };
       EXPECT_EQ(std::ranges::any_of(cornersOf(*ConnGetPtr(connection())), isEnd), locked != kNone);
-      const auto isForIt = [&](const DbError& marker) {
-        return marker.object1 == CompGetPtr(resistor.component)->uid &&
-               marker.detail1 == resistor.pad;
-      };
       EXPECT_EQ(std::ranges::count_if(markers(), isForIt), locked != kNone) << "no plane";
     }
   }
+
+  // It need not be the net of the whole plane: a pour there does as well.
+  plane.value = 0, AttrPut(&plane);
+  plane.value = 1, plane.majorId = NetFind("GND"), AttrPut(&plane);
+  const ScratchObs pour;
+  int id = 1;
+  while (ObsGetPtr(id)->kind != kObsCopperPour) ++id;
+  ObsGet(id, pour.get());
+  pour->net = bare->net, pour->layer = plane.minorId;
+  ObsPut(id, pour.get());
+  GeoFollowBoard();
+  command(cmd::kAutoFanoutBoard);
+  EXPECT_TRUE(std::ranges::any_of(markers(), isForIt));
 }
 
 TEST_F(Settings, AStrategyAsksForTheFanOutOnce) {
