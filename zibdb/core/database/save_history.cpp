@@ -41,7 +41,7 @@ std::vector<Noted> goneSince(const std::vector<Noted>& noted, const std::vector<
 int32_t formerSaveOf(const Noted& now, const SaveHistory& history) {
   if (now.aspect == kFootprint)
     if (const Noted* const footprint = history.find(now.uid, kFootprint)) return footprint->save;
-  return history.saves.empty() ? kNobodys : history.saves.back() & ~1;
+  return history.saves.empty() ? kNobodys : history.saves.back() & ~(kTaken | 1);
 }
 
 /// `sinceWhen` tells the save since which something is so, 0: now. It gets what was noted, or null.
@@ -64,8 +64,11 @@ void noteAnew(SinceWhen sinceWhen) {
   int32_t save = numberOf(state);
   while (history.knows(save)) save = int32_t(uint32_t(save) + 2);
   bool isNew = false;
-  for (Noted& now : state)
-    if (now.save == 0) now.save = save, isNew = true;
+  for (Noted& now : state) {
+    if (now.save != 0 && now.save != kByMerge) continue;
+    now.save = now.save == 0 ? save : (save & ~1) | kTaken;
+    isNew = true;
+  }
   history.noted = std::move(state);
   history.isConverted = false;
   if (isNew) history.saves.push_back(save);
@@ -99,7 +102,8 @@ void readList(const DbUnknown& record, std::vector<Item>& items) {
 }  // namespace
 
 bool SaveHistory::knows(int32_t save) const {
-  return std::ranges::find(saves, save) != saves.end();
+  const int32_t number = save % 2 != 0 ? ~0 : ~(kTaken | 1);
+  return std::ranges::any_of(saves, [=](int32_t own) { return ((own ^ save) & number) == 0; });
 }
 
 bool SaveHistory::tellsOfPads() const {
@@ -111,7 +115,7 @@ int32_t SaveHistory::saveInFile(const Noted& there, const Noted* here,
   if (!isOfPads(there.aspect) || there.save % 2 != 0) return there.save;
   const int isNew = isNews(there.save);
   if (here && (here->number == there.number || ofFile.isNews(here->save) > isNew)) return kNobodys;
-  return isNew ? there.save | 1 : 0;
+  return isNew ? there.save | kTaken : kByMerge;
 }
 
 const Noted* SaveHistory::find(int32_t uid, int32_t aspect) const {

@@ -16,8 +16,10 @@
 #include "zibdb/records.h"
 
 /// Where a netlist has put a part: nobody has placed it yet. Saves have odd numbers. The even one
-/// below stands for pads that have perhaps changed in that save.
+/// below, without its sign, stands for pads that have perhaps changed in that save.
 constexpr int32_t kNobodys = 2;
+constexpr int32_t kTaken = INT32_MIN;  ///< the sign of such pads when a merge has taken them
+constexpr int32_t kByMerge = 4;        ///< they are taken by the merge that is being noted
 
 struct Noted {
   int32_t uid;
@@ -36,10 +38,14 @@ struct SaveHistory {
 
   bool knows(int32_t save) const;
   bool tellsOfPads() const;  ///< files of former versions do not
-  /// Whether somebody who did not go on with this board has changed it then: 1 perhaps, 2 surely.
-  int isNews(int save) const { return save == kNobodys || knows(save | 1) ? 0 : 1 + (save & 1); }
-  /// In which the file has changed it, 0: since its last. Pads that have perhaps changed there have
-  /// if they are others than here, unless this board has changed them more surely.
+  /// How surely somebody who did not go on with this board has changed it then: 0 not, 1 perhaps,
+  /// 2 perhaps, and a merge has taken it, 3 surely.
+  int isNews(int save) const {
+    if (save == kNobodys || knows(save)) return 0;
+    return save % 2 != 0 ? 3 : save < 0 ? 2 : 1;
+  }
+  /// In which the file has changed it, kByMerge: since its last. Pads that have perhaps changed
+  /// there have if they are others than here, unless this board has changed them more surely.
   int32_t saveInFile(const Noted& there, const Noted* here, const SaveHistory& ofFile) const;
   const Noted* find(int32_t uid, int32_t aspect) const;
 };

@@ -21,11 +21,11 @@ static bool isSameSize(const DbThruLev& a, const DbThruLev& b) {
 }
 
 static bool hasSamePads(const DbSym& a, const DbSym& b) {
-  return std::equal(
-      a.pad + 1, a.pad + a.padCount + 1, b.pad + 1, b.pad + b.padCount + 1,
-      [](const DbSymPad& one, const DbSymPad& other) {
-        return one.padstack == other.padstack && isSamePlace({one.x, one.y}, {other.x, other.y});
-      });
+  return std::equal(a.pad + 1, a.pad + a.padCount + 1, b.pad + 1, b.pad + b.padCount + 1,
+                    [](const DbSymPad& one, const DbSymPad& other) {
+                      return one.padstack == other.padstack && one.flags == other.flags &&
+                             isSamePlace({one.x, one.y}, {other.x, other.y});
+                    });
 }
 
 PadsOfPart::PadsOfPart(int part)
@@ -124,14 +124,25 @@ int FootprintMerge::originalOf(int position) {
   return id != 0 ? id : putOriginal(position);
 }
 
+void FootprintMerge::readOwn(int position, DbSym& footprint) {
+  read(position, footprint);
+  for (int i = 1; i <= footprint.padCount; i++)
+    footprint.pad[i].padstack = int16_t(padstackOfPad(footprint.pad[i].padstack));
+}
+
 void FootprintMerge::putOwn(int position, DbComp& part) {
   const int original = originalOf(position);
   if (original == 0) return;
   const ScratchSym footprint;
-  read(position, *footprint);
-  for (int i = 1; i <= footprint->padCount; i++)
-    footprint->pad[i].padstack = int16_t(padstackOfPad(footprint->pad[i].padstack));
+  readOwn(position, *footprint);
   putOwnFootprint(part, original, *footprint);
+}
+
+bool FootprintMerge::hasOtherPads(int position, const DbComp& part) {
+  if (part.footprint == 0 || originalOf(position) == 0) return false;
+  const ScratchSym footprint;
+  readOwn(position, *footprint);
+  return !hasSamePads(*activeDb->footprints->records.at(part.footprint), *footprint);
 }
 
 int FootprintMerge::putOriginal(int position) {

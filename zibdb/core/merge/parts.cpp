@@ -62,7 +62,7 @@ void PartMerge::component(DbComp& record) {
   const bool keepsCluster =
       id != 0 && merge_.scope.changeOf(CompGetPtr(id)->uid, uidInFile, kCluster).isOnlyOnBoard();
   if (id != 0) {
-    settle(id, record, isOnBottom);
+    settle(id, record, isOnBottom, footprint);
   } else {
     id = CompCreate();
     record.uid = merge_.uidOfNew(uidInFile, CompFindUID);
@@ -120,7 +120,7 @@ static void reportOtherFootprint(const DbComp& ofFile, const DbComp& onBoard, bo
 }
 
 /// What only the board has changed stays.
-void PartMerge::settle(int id, DbComp& record, bool isOnBottom) {
+void PartMerge::settle(int id, DbComp& record, bool isOnBottom, int footprintInFile) {
   const DbComp& board = *CompGetPtr(id);
   const std::string name = NameStr(record.name);
   const int position = merge_.file->position(kKindComponent);
@@ -150,7 +150,8 @@ void PartMerge::settle(int id, DbComp& record, bool isOnBottom) {
   if (keepsPads) keepPads_.emplace(id, id);
   if (record.value != board.value && !changeOf(kValue).onBoard)
     reportMerge(messageText(kOtherValue, name, NameStr(record.value)));
-  const bool takesPads = merge_.scope.isCopy() && pads.inFile && !pads.onBoard && !pads.isAlike;
+  const bool takesPads = merge_.scope.isCopy() && pads.inFile && !pads.onBoard && !pads.isAlike &&
+                         (isTurnedOver || footprintsOfFile_.hasOtherPads(footprintInFile, board));
   if (!footprint.isOnlyOnBoard()) reportOtherFootprint(record, board, takesPads);
   const bool staysDrawn = changeOf(kPartDrawing).isOnlyOnBoard() && !footprint.inFile;
   if (staysDrawn || footprint.isOnlyOnBoard()) stayDrawn_.emplace_back(id);

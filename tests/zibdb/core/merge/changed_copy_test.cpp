@@ -1482,6 +1482,24 @@ TEST_F(ChangedCopy, TakesPadsThatAFormerVersionHasCorrected) {
     }
 }
 
+/// Ben works in another unit, and has taken in Ann's copy of that board. Then she corrects pads.
+TEST_F(ChangedCopy, TakesNoPadsBackThatWereOnlyRounded) {
+  const auto setValue = [](const char* name) {
+    changePart(name, [](DbComp& part) { part.value = NameCreate("1k"); });
+  };
+  openBoard(kBoard), saveAsBefore(kBoard);
+  openBoard(kBoard), repairOpenedBoard(), setValue("U2");
+  ASSERT_EQ(DbSave(kCopy, 0), 1);
+  openBoard(kBoard), repairOpenedBoard(), convertToUnit({1.0 / 25400, 1, true}), setValue("U1");
+  EXPECT_EQ(merge().find("has the footprint"), std::string::npos);
+
+  changeSides();
+  changePads(CompGetPtr(kX1)->footprint, [](DbSym& footprint) { footprint.pad[2].x += 300; });
+  const auto wanted = padsOfX1();
+  EXPECT_EQ(merge().find("on both sides"), std::string::npos);
+  EXPECT_EQ(padsOfX1(), wanted);
+}
+
 /// The copy has given the names of U2 and X1 to each other. Here U2 gets the footprint of X1.
 TEST_F(ChangedCopy, LeavesEachPartAFootprintOfItsOwn) {
   makeCopy([] {
