@@ -65,9 +65,8 @@ void noteAnew(SinceWhen sinceWhen) {
   while (history.knows(save)) save = int32_t(uint32_t(save) + 2);
   bool isNew = false;
   for (Noted& now : state) {
-    if (now.save != 0 && now.save != kByMerge) continue;
-    now.save = now.save == 0 ? save : (save & ~1) | kTaken;
-    isNew = true;
+    if (now.save == 0) now.save = save, isNew = true;
+    if (now.save == kTaken) now.save |= save & ~1, isNew = true;
   }
   history.noted = std::move(state);
   history.isConverted = false;
@@ -102,8 +101,8 @@ void readList(const DbUnknown& record, std::vector<Item>& items) {
 }  // namespace
 
 bool SaveHistory::knows(int32_t save) const {
-  const int32_t number = save % 2 != 0 ? ~0 : ~(kTaken | 1);
-  return std::ranges::any_of(saves, [=](int32_t own) { return ((own ^ save) & number) == 0; });
+  const int32_t marks = save % 2 != 0 ? 0 : kTaken | 1;
+  return std::ranges::any_of(saves, [=](int32_t own) { return (own | marks) == (save | marks); });
 }
 
 bool SaveHistory::tellsOfPads() const {
@@ -115,7 +114,7 @@ int32_t SaveHistory::saveInFile(const Noted& there, const Noted* here,
   if (!isOfPads(there.aspect) || there.save % 2 != 0) return there.save;
   const int isNew = isNews(there.save);
   if (here && (here->number == there.number || ofFile.isNews(here->save) > isNew)) return kNobodys;
-  return isNew ? there.save | kTaken : kByMerge;
+  return isNew ? there.save | kTaken : kTaken;
 }
 
 const Noted* SaveHistory::find(int32_t uid, int32_t aspect) const {

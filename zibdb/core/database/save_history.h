@@ -18,8 +18,8 @@
 /// Where a netlist has put a part: nobody has placed it yet. Saves have odd numbers. The even one
 /// below, without its sign, stands for pads that have perhaps changed in that save.
 constexpr int32_t kNobodys = 2;
-constexpr int32_t kTaken = INT32_MIN;  ///< the sign of such pads when a merge has taken them
-constexpr int32_t kByMerge = 4;        ///< they are taken by the merge that is being noted
+/// The sign of such pads when a merge has taken them; alone while it is being noted.
+constexpr int32_t kTaken = INT32_MIN;
 
 struct Noted {
   int32_t uid;
@@ -44,7 +44,7 @@ struct SaveHistory {
     if (save == kNobodys || knows(save)) return 0;
     return save % 2 != 0 ? 3 : save < 0 ? 2 : 1;
   }
-  /// In which the file has changed it, kByMerge: since its last. Pads that have perhaps changed
+  /// In which the file has changed it, kTaken: since its last. Pads that have perhaps changed
   /// there have if they are others than here, unless this board has changed them more surely.
   int32_t saveInFile(const Noted& there, const Noted* here, const SaveHistory& ofFile) const;
   const Noted* find(int32_t uid, int32_t aspect) const;
