@@ -5,6 +5,7 @@
 #include <bit>
 #include <cmath>
 #include <limits>
+#include <set>
 #include <string_view>
 
 #include "zibdb/attributes.h"
@@ -74,7 +75,7 @@ int32_t typeOf(const DbComp& part) {
 }
 
 constexpr int kMarkFlags =
-    kCompKey | kCompMemory | kCompDecoupler | kCompMark1 | uint16_t(kCompMark2);
+    kCompNotSelectable | kCompKey | kCompMemory | kCompDecoupler | kCompMark1 | uint16_t(kCompMark2);
 constexpr PartField kPartFields[] = {
     {kValue, [](const DbComp& part) { return printOfName(part.value); }, copyField<&DbComp::value>},
     {kPartType, typeOf,
@@ -96,6 +97,8 @@ constexpr PartField kPartFields[] = {
 
 /// A track, an arc or a via: where it begins, ends and has its centre, its width and layer.
 using Piece = std::array<int32_t, 8>;
+/// Their places and padstacks.
+using Vias = std::set<std::array<int, 3>>;
 
 class State {
  public:
@@ -121,6 +124,7 @@ class State {
   Print printOf(const DbText& text) const;
   int32_t printOf(std::vector<Piece>& tracks) const;
   void addPieces(RouteCorners route, std::vector<Piece>& pieces, bool onlyLocked) const;
+  static void addVias(const DbConn& route, Vias& vias);
 
   const dbView& board_ = boardHeader();
   const uint32_t unit_ = uint32_t(std::llround(board_.baseUnitInches * 121'920'000));
@@ -189,6 +193,20 @@ void State::addPieces(RouteCorners route, std::vector<Piece>& pieces, bool onlyL
   }
 }
 
+/// With free ones at its ends, since tracing makes the one of the other.
+void State::addVias(const DbConn& route, Vias& vias) {
+  const auto add = [&](const DbCrn& at, int padstack) { vias.insert({at.x, at.y, padstack}); };
+  const auto addFree = [&](int part, const DbCrn& at, const DbCrn& track) {
+    if (part != 0 && isFreeVia(part) && track.layer != 0)
+      add(at, SymGetThru(CompGetPtr(part)->footprint, 1));
+  };
+  for (const DbCrn& corner : cornersOf(route))
+    if (corner.via != 0) add(corner, corner.via);
+  if (route.cornerCount < 2) return;
+  const DbCrn* const end = route.corner + route.cornerCount - 1;
+  addFree(route.fromComp, route.corner[0], route.corner[0]), addFree(route.toComp, *end, end[-1]);
+}
+
 /// Connections share tracks: so each piece counts once. Those that move along with their parts are
 /// the same, so they count from the corner of all.
 int32_t State::printOf(std::vector<Piece>& tracks) const {
@@ -209,9 +227,11 @@ int32_t State::printOf(std::vector<Piece>& tracks) const {
 
 void State::addNets() {
   std::vector<std::vector<Piece>> tracks(board_.netCount + 1), locked = tracks;
+  std::vector<Vias> vias(board_.netCount + 1);
   for (int id = 1; id <= board_.connectionCount; ++id) {
     const DbConn& route = *ConnGetPtr(id);
     addPieces(route, tracks[route.net], false), addPieces(route, locked[route.net], true);
+    addVias(route, vias[route.net]);
   }
   for (int id = 1; id <= board_.netCount; ++id) {
     const DbNet& net = *NetGetPtr(id);
@@ -223,6 +243,10 @@ void State::addNets() {
     add(net.uid, kTracks, printOf(tracks[id]) | 1);
     add(net.uid, kTrackLocks, printOf(locked[id]));
     add(net.uid, kNetRules, print), add(net.uid, kNetColor, net.color);
+    add(net.uid, kRouting, net.flags & kRoutingFlags);
+    uint32_t kinds = 0;
+    for (const auto& [x, y, padstack] : vias[id]) kinds += printOfName(ThruGetPtr(padstack)->name);
+    add(net.uid, kViaKinds, kinds | 1);
   }
 }
 

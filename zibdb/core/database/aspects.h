@@ -12,12 +12,15 @@
 #include <vector>
 
 #include "zibdb/core/database/save_history.h"
+#include "zibdb/left_to_planes.h"
 #include "zibdb/records.h"
 
 constexpr int kLockFlags = kCompLocked | kCompFixed;
 constexpr int kPlaceFlags = kCompNotPlaced | kCompBottom;
+constexpr int kRoutingFlags = kNetNotSelectable | kNetLeftToPlanes;
 
-/// Board files have these numbers: a new one comes after the last but kNetOfPin.
+/// Board files have these numbers: a new one comes after the last but kNetOfPin. Of the last one
+/// each thing has a number that is not 0, so that a board tells up to where it has noted them.
 enum Aspect : int32_t {
   kNameOfPart,
   kPlace,  ///< with the net of a free via
@@ -42,6 +45,8 @@ enum Aspect : int32_t {
   kPads,          ///< of a part, with the name of its footprint
   kPadSize,       ///< of a padstack on a layer or, without one, what else it is like
   kNewFootprint,  ///< that new parts get
+  kRouting,       ///< whether the net is to be routed
+  kViaKinds,      ///< of the vias in its tracks
 
   kNetOfPin = 1000,  ///< and on, by the number of the pad
 };

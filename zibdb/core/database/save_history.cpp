@@ -14,10 +14,6 @@ namespace {
 constexpr int16_t kTag = 0x4854;
 enum List : int32_t { kSaves, kNoted };  ///< the key of a record
 
-bool isOfPads(int32_t aspect) {
-  return aspect == kFootprint || aspect == kPads || aspect == kPadSize || aspect == kNewFootprint;
-}
-
 int32_t numberOf(const std::vector<Noted>& state) {
   uint32_t number = 2166136261;
   for (const Noted& item : state)
@@ -37,13 +33,6 @@ std::vector<Noted> goneSince(const std::vector<Noted>& noted, const std::vector<
   return gone;
 }
 
-/// A former version has noted new footprints. Other pads have perhaps changed in its last save.
-int32_t formerSaveOf(const Noted& now, const SaveHistory& history) {
-  if (now.aspect == kFootprint)
-    if (const Noted* const footprint = history.find(now.uid, kFootprint)) return footprint->save;
-  return history.saves.empty() ? kNobodys : history.saves.back() & ~(kTaken | 1);
-}
-
 /// `sinceWhen` tells the save since which something is so, 0: now. It gets what was noted, or null.
 template <class SinceWhen>
 void noteAnew(SinceWhen sinceWhen) {
@@ -52,22 +41,18 @@ void noteAnew(SinceWhen sinceWhen) {
   const std::vector<Noted> gone = goneSince(history.noted, state);
   const auto middle = state.insert(state.end(), gone.begin(), gone.end());
   std::ranges::inplace_merge(state, middle, {}, &Noted::key);
-  const bool isOfFormerVersion = !history.noted.empty() && !history.tellsOfPads();
   auto before = history.noted.begin();
   for (Noted& now : state) {
     while (before != history.noted.end() && before->key() < now.key()) ++before;
     const bool isNoted = before != history.noted.end() && before->key() == now.key();
-    if (isOfFormerVersion && isOfPads(now.aspect)) now.save = formerSaveOf(now, history);
     if (now.save == 0) now.save = sinceWhen(now, isNoted ? &*before : nullptr);
   }
   // Whoever has come to another state gets another number, also where it was like that before.
   int32_t save = numberOf(state);
   while (history.knows(save)) save = int32_t(uint32_t(save) + 2);
   bool isNew = false;
-  for (Noted& now : state) {
+  for (Noted& now : state)
     if (now.save == 0) now.save = save, isNew = true;
-    if (now.save == kTaken) now.save |= save & ~1, isNew = true;
-  }
   history.noted = std::move(state);
   history.isConverted = false;
   if (isNew) history.saves.push_back(save);
@@ -101,20 +86,7 @@ void readList(const DbUnknown& record, std::vector<Item>& items) {
 }  // namespace
 
 bool SaveHistory::knows(int32_t save) const {
-  const int32_t marks = save % 2 != 0 ? 0 : kTaken | 1;
-  return std::ranges::any_of(saves, [=](int32_t own) { return (own | marks) == (save | marks); });
-}
-
-bool SaveHistory::tellsOfPads() const {
-  return std::ranges::find(noted, kPadSize, &Noted::aspect) != noted.end();
-}
-
-int32_t SaveHistory::saveInFile(const Noted& there, const Noted* here,
-                                const SaveHistory& ofFile) const {
-  if (!isOfPads(there.aspect) || there.save % 2 != 0) return there.save;
-  const int isNew = isNews(there.save);
-  if (here && (here->number == there.number || ofFile.isNews(here->save) > isNew)) return kNobodys;
-  return isNew ? there.save | kTaken : kTaken;
+  return std::ranges::find(saves, save) != saves.end();
 }
 
 const Noted* SaveHistory::find(int32_t uid, int32_t aspect) const {
@@ -124,7 +96,12 @@ const Noted* SaveHistory::find(int32_t uid, int32_t aspect) const {
 }
 
 void noteSave() {
-  noteAnew([isConverted = activeDb->saves.isConverted](const Noted& now, const Noted* before) {
+  // What a former version has not noted, nobody has changed.
+  int32_t last = 0;
+  for (const Noted& item : activeDb->saves.noted)
+    if (item.aspect < kNetOfPin) last = std::max(last, item.aspect);
+  noteAnew([=, isConverted = activeDb->saves.isConverted](const Noted& now, const Noted* before) {
+    if (last != 0 && now.aspect > last && now.aspect < kNetOfPin) return kNobodys;
     const bool isRounded = isConverted && now.aspect == kTracks;
     return before && (before->number == now.number || isRounded) ? before->save : 0;
   });
@@ -141,11 +118,10 @@ void noteMerge(const SaveHistory& ofFile, const std::map<int32_t, int32_t>& uids
     const Noted* const there =
         ofFile.find(uid != uidsInFile.end() ? uid->second : now.uid, now.aspect);
     const bool isAsBefore = before && before->number == now.number;
-    const int32_t save = there ? board.saveInFile(*there, before, ofFile) : kNobodys;
-    if (!there || (isAsBefore && !board.isNews(save))) return isAsBefore ? before->save : 0;
+    if (!there || (isAsBefore && !board.isNews(there))) return isAsBefore ? before->save : 0;
     // What the file had changed and the board keeps as it was, is so by this merge.
     const bool isOfFile = there->number == now.number || (!isAsBefore && !isExact(now.aspect));
-    return isOfFile ? save : 0;
+    return isOfFile ? there->save : 0;
   });
   for (const int32_t save : ofFile.saves)
     if (!board.knows(save)) board.saves.push_back(save);

@@ -15,11 +15,9 @@
 
 #include "zibdb/records.h"
 
-/// Where a netlist has put a part: nobody has placed it yet. Saves have odd numbers. The even one
-/// below, without its sign, stands for pads that have perhaps changed in that save.
+/// What no person has changed, such as the place that a netlist has given a part. Saves have odd
+/// numbers.
 constexpr int32_t kNobodys = 2;
-/// The sign of such pads when a merge has taken them; alone while it is being noted.
-constexpr int32_t kTaken = INT32_MIN;
 
 struct Noted {
   int32_t uid;
@@ -37,16 +35,10 @@ struct SaveHistory {
       false;  ///< to another unit, and no repair has moved the ends of its tracks yet
 
   bool knows(int32_t save) const;
-  bool tellsOfPads() const;  ///< files of former versions do not
-  /// How surely somebody who did not go on with this board has changed it then: 0 not, 1 perhaps,
-  /// 2 perhaps, and a merge has taken it, 3 surely.
-  int isNews(int save) const {
-    if (save == kNobodys || knows(save)) return 0;
-    return save % 2 != 0 ? 3 : save < 0 ? 2 : 1;
+  /// Whether somebody has changed it who did not go on with this board; null is nothing.
+  bool isNews(const Noted* item) const {
+    return item && item->save != kNobodys && !knows(item->save);
   }
-  /// In which the file has changed it, kTaken: since its last. Pads that have perhaps changed
-  /// there have if they are others than here, unless this board has changed them more surely.
-  int32_t saveInFile(const Noted& there, const Noted* here, const SaveHistory& ofFile) const;
   const Noted* find(int32_t uid, int32_t aspect) const;
 };
 

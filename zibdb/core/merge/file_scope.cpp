@@ -46,8 +46,8 @@ void checkUnits(const dbView& version) {
 
 }  // namespace
 
-/// One that tells of no save comes from another program, and one that tells of no pads from a
-/// former version. Opened and saved, it does, and its parts have all that the suite gives them.
+/// One that tells of no save comes from another program. Opened and saved, it does, and its parts
+/// have all that the suite gives them.
 static BoardFile fileToMerge(const char* path, int flags) {
   BoardFile file(path);
   SaveHistory history;
@@ -56,7 +56,7 @@ static BoardFile fileToMerge(const char* path, int flags) {
   if (file.isOld())
     UWarning(LangStr(texts::database::kWarningTitle), LangStr(texts::merged_layers::kOlderFile));
   const bool bringsParts = flags & kLoadComponents && file.position(kKindComponent) > 0;
-  return bringsParts && !history.tellsOfPads() ? openedAndSaved(path) : file.again();
+  return bringsParts && history.saves.empty() ? openedAndSaved(path) : file.again();
 }
 
 FileScope::FileScope(const char* path, int flags) : file_(fileToMerge(path, flags)) {
@@ -75,9 +75,8 @@ Changed FileScope::changeOf(int32_t uid, int32_t uidInFile, int32_t aspect) cons
   if (!isCopy_) return {};
   const SaveHistory& board = activeDb->saves;
   const Noted *const here = board.find(uid, aspect), *const there = saves_.find(uidInFile, aspect);
-  const bool isAlike = (here ? here->number : 0) == (there ? there->number : 0);
-  return {here && saves_.isNews(here->save),
-          there && board.isNews(board.saveInFile(*there, here, saves_)), isAlike};
+  return {saves_.isNews(here), board.isNews(there),
+          (here ? here->number : 0) == (there ? there->number : 0)};
 }
 
 Changed FileScope::changeOfPads(int32_t uid, int32_t uidInFile) const {
@@ -89,11 +88,7 @@ Changed FileScope::changeOfPads(int32_t uid, int32_t uidInFile) const {
 
 bool FileScope::hasNews() const {
   const auto isNew = [](int32_t save) { return !activeDb->saves.knows(save); };
-  const auto isChanged = [this](const Noted& item) {
-    return changeOf(item.uid, item.uid, item.aspect).inFile;
-  };
-  return !isCopy_ || std::ranges::any_of(saves_.saves, isNew) ||
-         std::ranges::any_of(saves_.noted, isChanged);
+  return !isCopy_ || std::ranges::any_of(saves_.saves, isNew);
 }
 
 bool FileScope::leavesRules(int32_t uid, int32_t uidInFile, Aspect rules) const {

@@ -55,7 +55,7 @@ class FileScope {
   /// It was a copy of this board once, or the board of it, so uids tell what is the same.
   bool isCopy() const { return isCopy_; }
   const SaveHistory& saves() const { return saves_; }
-  bool hasNews() const;  ///< false: the copy has changed nothing since the board went on from it
+  bool hasNews() const;  ///< false: the board has come through all saves of the copy
   Changed changeOf(int32_t uid, int32_t uidInFile, int32_t aspect) const;
   /// Of the pads of a part. Where one side has given it another footprint, that counts more than a
   /// pad that the other has corrected.

@@ -124,25 +124,14 @@ int FootprintMerge::originalOf(int position) {
   return id != 0 ? id : putOriginal(position);
 }
 
-void FootprintMerge::readOwn(int position, DbSym& footprint) {
-  read(position, footprint);
-  for (int i = 1; i <= footprint.padCount; i++)
-    footprint.pad[i].padstack = int16_t(padstackOfPad(footprint.pad[i].padstack));
-}
-
 void FootprintMerge::putOwn(int position, DbComp& part) {
   const int original = originalOf(position);
   if (original == 0) return;
   const ScratchSym footprint;
-  readOwn(position, *footprint);
+  read(position, *footprint);
+  for (int i = 1; i <= footprint->padCount; i++)
+    footprint->pad[i].padstack = int16_t(padstackOfPad(footprint->pad[i].padstack));
   putOwnFootprint(part, original, *footprint);
-}
-
-bool FootprintMerge::hasOtherPads(int position, const DbComp& part) {
-  if (part.footprint == 0 || originalOf(position) == 0) return false;
-  const ScratchSym footprint;
-  readOwn(position, *footprint);
-  return !hasSamePads(*activeDb->footprints->records.at(part.footprint), *footprint);
 }
 
 int FootprintMerge::putOriginal(int position) {

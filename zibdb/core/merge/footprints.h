@@ -36,15 +36,12 @@ class FootprintMerge {
   int originalOf(int position);
   /// Gives the part its own footprint of the file. It may have one already.
   void putOwn(int position, DbComp& part);
-  /// Whether they are others than the part has on the board, and not only rounded in another unit.
-  bool hasOtherPads(int position, const DbComp& part);
 
  private:
   void standFor(const DbThru& via);
   int putPadstack(int id, const DbThru& record);  ///< 0: a new one
   int padstackOfPad(int id);
   void read(int position, DbSym& record) const;
-  void readOwn(int position, DbSym& footprint);  ///< with padstacks of the board
   int putOriginal(int position);
   int footprintOfVias(const DbSym& record) const;
   int footprintToUpdate(const DbSym& record) const;

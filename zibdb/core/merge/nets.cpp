@@ -59,6 +59,9 @@ void NetMerge::settleRules(int net, DbNet& record) {
   record.uid = board.uid, record.name = ofFile.name;
   const Changed color = file.changeOf(board.uid, uidInFile, kNetColor);
   record.color = color.isOnlyOnBoard() ? board.color : ofFile.color;
+  const bool keepsRouting = file.changeOf(board.uid, uidInFile, kRouting).isOnlyOnBoard();
+  const int routing = (keepsRouting ? board : ofFile).flags & kRoutingFlags;
+  record.flags = int16_t((record.flags & ~kRoutingFlags) | routing);
 }
 
 /// Those of the file hold, and it may have none. It says nothing of layers that it does not use.

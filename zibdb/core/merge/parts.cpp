@@ -62,7 +62,7 @@ void PartMerge::component(DbComp& record) {
   const bool keepsCluster =
       id != 0 && merge_.scope.changeOf(CompGetPtr(id)->uid, uidInFile, kCluster).isOnlyOnBoard();
   if (id != 0) {
-    settle(id, record, isOnBottom, footprint);
+    settle(id, record, isOnBottom);
   } else {
     id = CompCreate();
     record.uid = merge_.uidOfNew(uidInFile, CompFindUID);
@@ -111,16 +111,16 @@ int PartMerge::componentToUpdate(DbComp& record) {
   return part.id;
 }
 
-static void reportOtherFootprint(const DbComp& ofFile, const DbComp& onBoard, bool hasOtherPads) {
+static void reportOtherFootprint(const DbComp& ofFile, const DbComp& onBoard) {
   const ScratchSym was, is;
   if (SymGetOriginalHeader(onBoard.footprint, was.get()) == 0 || ofFile.footprint == 0) return;
   SymGetHeader(ofFile.footprint, is.get());
-  if (hasOtherPads || !platform::sameName(NameStr(was->name), NameStr(is->name)))
+  if (!platform::sameName(NameStr(was->name), NameStr(is->name)))
     reportMerge(messageText(kOtherFootprint, NameStr(ofFile.name), NameStr(is->name)));
 }
 
 /// What only the board has changed stays.
-void PartMerge::settle(int id, DbComp& record, bool isOnBottom, int footprintInFile) {
+void PartMerge::settle(int id, DbComp& record, bool isOnBottom) {
   const DbComp& board = *CompGetPtr(id);
   const std::string name = NameStr(record.name);
   const int position = merge_.file->position(kKindComponent);
@@ -150,9 +150,7 @@ void PartMerge::settle(int id, DbComp& record, bool isOnBottom, int footprintInF
   if (keepsPads) keepPads_.emplace(id, id);
   if (record.value != board.value && !changeOf(kValue).onBoard)
     reportMerge(messageText(kOtherValue, name, NameStr(record.value)));
-  const bool takesPads = merge_.scope.isCopy() && pads.inFile && !pads.onBoard && !pads.isAlike &&
-                         (isTurnedOver || footprintsOfFile_.hasOtherPads(footprintInFile, board));
-  if (!footprint.isOnlyOnBoard()) reportOtherFootprint(record, board, takesPads);
+  if (!footprint.isOnlyOnBoard()) reportOtherFootprint(record, board);
   const bool staysDrawn = changeOf(kPartDrawing).isOnlyOnBoard() && !footprint.inFile;
   if (staysDrawn || footprint.isOnlyOnBoard()) stayDrawn_.emplace_back(id);
   drawings_.deleteOf(-id);

@@ -35,7 +35,7 @@ class PartMerge {
   int componentToUpdate(DbComp& record);
   void reportNew(const std::string& name) const;
   int viaToUpdate(const DbComp& record);
-  void settle(int id, DbComp& record, bool isOnBottom, int footprintInFile);
+  void settle(int id, DbComp& record, bool isOnBottom);
   void putBack(int id, const DbComp& placed) const;
   void settleFields(int id, int value, const Changed& others);
 

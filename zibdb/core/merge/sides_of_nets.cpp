@@ -124,11 +124,16 @@ std::vector<int> SidesOfNets::stitches(int net, Side side) const {
 void SidesOfNets::readChanges() {
   for (auto& [id, net] : nets) {
     const int32_t uid = NetGetPtr(id)->uid;
-    const Changed tracks = merge_.changeOf(uid, kTracks), locks = merge_.changeOf(uid, kTrackLocks);
     NetSides::Copper &board = net.sides[kBoard], &file = net.sides[kFile];
-    net.isAlike = tracks.isAlike && locks.isAlike && board.vias == file.vias;
-    board.hasChanged = tracks.onBoard || locks.onBoard;
-    file.hasChanged = areOfCopy() ? tracks.inFile || locks.inFile : file.hasTracks;
+    net.isAlike = board.vias == file.vias;
+    file.hasChanged = !areOfCopy() && file.hasTracks;
+    for (const Aspect aspect : {kTracks, kTrackLocks, kViaKinds}) {
+      const Changed change = merge_.changeOf(uid, aspect);
+      net.isAlike &= change.isAlike;
+      board.hasChanged |= change.onBoard;
+      file.hasChanged |= areOfCopy() && change.inFile;
+      net.hasOtherDetails |= aspect != kTracks && areOfCopy() && change.inFile && !change.isAlike;
+    }
   }
 }
 
@@ -174,10 +179,8 @@ void SidesOfNets::compare(int net, NetSides& sides) {
       own.isNew |= !copper[otherThan(side)].hasVia(placed.at, placed.padstack);
     }
   }
-  const Changed locks = merge_.changeOf(NetGetPtr(net)->uid, kTrackLocks);
-  const bool bringsLocks = areOfCopy() && locks.inFile && !locks.isAlike;
   sides.isAlike = hasSamePins && !sides.sides[kBoard].isNew && !sides.sides[kFile].isNew &&
-                  (!bringsLocks || sides.sides[kBoard].hasChanged);
+                  (!sides.hasOtherDetails || sides.sides[kBoard].hasChanged);
 }
 
 bool SidesOfNets::read(int connection, DbConn& route) const {

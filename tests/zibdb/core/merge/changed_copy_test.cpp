@@ -1416,80 +1416,12 @@ TEST_F(ChangedCopy, KeepsTheSizesOfPadsThatAreTurnedOver) {
   }
 }
 
-/// Its files tell of a footprint only by a number that is another one now.
-static void saveAsBefore(const char* path) {
-  ASSERT_EQ(DbSave(path, 0), 1);
-  rewrite(path, [](int kind, char* record) {
-    auto* const head = reinterpret_cast<DbUnknown*>(record);
-    if (kind != kKindUnknown || !isSaveHistory(*head) || head->key == 0) return;
-    Noted* const first = reinterpret_cast<Noted*>(head + 1);
-    Noted* end = first + (head->length - sizeof *head) / sizeof *first;
-    end = std::remove_if(first, end, [](const Noted& item) {
-      return item.aspect >= kPads && item.aspect < kNetOfPin;
-    });
-    for (Noted* item = first; item != end; ++item) item->number += item->aspect == kFootprint;
-    head->length = uint16_t(reinterpret_cast<char*>(end) - record);
-  });
-}
-
-TEST_F(ChangedCopy, KnowsANewFootprintFromAFormerVersion) {
-  const auto nothing = [] {};
-  const auto exchange = [] { changeFootprint("X1", "OTHER", [](DbSym& f) { f.pad[2].x += 300; }); };
-  for (const bool isInCopy : {true, false}) {
-    SCOPED_TRACE(isInCopy);
-    openBoard(kBoard), isInCopy ? exchange() : nothing(), saveAsBefore(kCopy);
-    openBoard(kBoard), isInCopy ? nothing() : exchange(), saveAsBefore("own.ZIB");
-    openBoard("own.ZIB"), repairOpenedBoard();
-    for (int time = 1; time <= 3; ++time) {
-      merge();
-      const ScratchSym original;
-      SymGetOriginalHeader(CompGetPtr(kX1)->footprint, original.get());
-      EXPECT_STREQ(NameStr(original->name), "OTHER");
-      if (time == 2) changeSides();
-    }
-  }
-}
-
-/// The board is one of the former version, too, but is opened with this one.
-TEST_F(ChangedCopy, TakesPadsThatAFormerVersionHasCorrected) {
-  const auto correct = [] {
-    definePadstack(1, 900);
-    for (const int id : {SymFind("X1"), int{CompGetPtr(kX1)->footprint}})
-      changePads(id, [](DbSym& footprint) { footprint.pad[2].x += 300; });
-  };
-  const auto setValue = [](const char* value) {
-    changePart("U1", [=](DbComp& part) { part.value = NameCreate(value); });
-  };
-  openBoard(kBoard), saveAsBefore(kBoard);
-  openBoard(kBoard), setValue("2k"), saveAsBefore("third.ZIB");
-  openBoard(kBoard), correct();
-  const auto wanted = padsOfX1();
-  for (const bool isInCopy : {true, false})
-    for (const bool hasValue : {true, false}) {
-      SCOPED_TRACE(std::string(isInCopy ? "there" : "here") + (hasValue ? ", and a value" : ""));
-      openBoard(kBoard), isInCopy ? correct() : void(), hasValue ? setValue("1k") : void();
-      saveAsBefore(kCopy);
-      openBoard(kBoard), repairOpenedBoard(), isInCopy ? void() : correct();
-      for (int time = 1; time <= 3; ++time) {
-        const bool hasNews = merge().find("nothing that is new") == std::string::npos;
-        EXPECT_EQ(padsOfX1(), wanted) << time;
-        EXPECT_TRUE(time > 1 || hasNews == (isInCopy || hasValue));
-        if (time != 2) continue;
-        ASSERT_EQ(DbLoadExtended("third.ZIB", 4), 1);
-        EXPECT_EQ(padsOfX1(), wanted) << "with a third copy";
-        changeSides();
-      }
-    }
-}
-
 /// Ben works in another unit, and has taken in Ann's copy of that board. Then she corrects pads.
 TEST_F(ChangedCopy, TakesNoPadsBackThatWereOnlyRounded) {
   const auto setValue = [](const char* name) {
     changePart(name, [](DbComp& part) { part.value = NameCreate("1k"); });
   };
-  openBoard(kBoard), saveAsBefore(kBoard);
-  openBoard(kBoard), repairOpenedBoard(), setValue("U2");
-  ASSERT_EQ(DbSave(kCopy, 0), 1);
+  makeCopy([=] { setValue("U2"); });
   openBoard(kBoard), repairOpenedBoard(), convertToUnit({1.0 / 25400, 1, true}), setValue("U1");
   EXPECT_EQ(merge().find("has the footprint"), std::string::npos);
 
