@@ -74,8 +74,8 @@ int32_t typeOf(const DbComp& part) {
   return Print(printOfName(part.partType), package ? printOfName(package->name) : 0);
 }
 
-constexpr int kMarkFlags =
-    kCompNotSelectable | kCompKey | kCompMemory | kCompDecoupler | kCompMark1 | uint16_t(kCompMark2);
+constexpr int kMarkFlags = kCompNotSelectable | kCompKey | kCompMemory | kCompDecoupler |
+                           kCompMark1 | uint16_t(kCompMark2);
 constexpr PartField kPartFields[] = {
     {kValue, [](const DbComp& part) { return printOfName(part.value); }, copyField<&DbComp::value>},
     {kPartType, typeOf,
@@ -97,8 +97,6 @@ constexpr PartField kPartFields[] = {
 
 /// A track, an arc or a via: where it begins, ends and has its centre, its width and layer.
 using Piece = std::array<int32_t, 8>;
-/// Their places and padstacks.
-using Vias = std::set<std::array<int, 3>>;
 
 class State {
  public:
@@ -124,7 +122,6 @@ class State {
   Print printOf(const DbText& text) const;
   int32_t printOf(std::vector<Piece>& tracks) const;
   void addPieces(RouteCorners route, std::vector<Piece>& pieces, bool onlyLocked) const;
-  static void addVias(const DbConn& route, Vias& vias);
 
   const dbView& board_ = boardHeader();
   const uint32_t unit_ = uint32_t(std::llround(board_.baseUnitInches * 121'920'000));
@@ -193,20 +190,6 @@ void State::addPieces(RouteCorners route, std::vector<Piece>& pieces, bool onlyL
   }
 }
 
-/// With free ones at its ends, since tracing makes the one of the other.
-void State::addVias(const DbConn& route, Vias& vias) {
-  const auto add = [&](const DbCrn& at, int padstack) { vias.insert({at.x, at.y, padstack}); };
-  const auto addFree = [&](int part, const DbCrn& at, const DbCrn& track) {
-    if (part != 0 && isFreeVia(part) && track.layer != 0)
-      add(at, SymGetThru(CompGetPtr(part)->footprint, 1));
-  };
-  for (const DbCrn& corner : cornersOf(route))
-    if (corner.via != 0) add(corner, corner.via);
-  if (route.cornerCount < 2) return;
-  const DbCrn* const end = route.corner + route.cornerCount - 1;
-  addFree(route.fromComp, route.corner[0], route.corner[0]), addFree(route.toComp, *end, end[-1]);
-}
-
 /// Connections share tracks: so each piece counts once. Those that move along with their parts are
 /// the same, so they count from the corner of all.
 int32_t State::printOf(std::vector<Piece>& tracks) const {
@@ -227,11 +210,12 @@ int32_t State::printOf(std::vector<Piece>& tracks) const {
 
 void State::addNets() {
   std::vector<std::vector<Piece>> tracks(board_.netCount + 1), locked = tracks;
-  std::vector<Vias> vias(board_.netCount + 1);
+  std::vector<std::set<std::array<int, 3>>> vias(board_.netCount + 1);  // places and padstacks
   for (int id = 1; id <= board_.connectionCount; ++id) {
     const DbConn& route = *ConnGetPtr(id);
     addPieces(route, tracks[route.net], false), addPieces(route, locked[route.net], true);
-    addVias(route, vias[route.net]);
+    for (const DbCrn& corner : cornersOf(route))
+      if (corner.via != 0) vias[route.net].insert({corner.x, corner.y, corner.via});
   }
   for (int id = 1; id <= board_.netCount; ++id) {
     const DbNet& net = *NetGetPtr(id);

@@ -132,7 +132,6 @@ void SidesOfNets::readChanges() {
       net.isAlike &= change.isAlike;
       board.hasChanged |= change.onBoard;
       file.hasChanged |= areOfCopy() && change.inFile;
-      net.hasOtherDetails |= aspect != kTracks && areOfCopy() && change.inFile && !change.isAlike;
     }
   }
 }
@@ -179,8 +178,10 @@ void SidesOfNets::compare(int net, NetSides& sides) {
       own.isNew |= !copper[otherThan(side)].hasVia(placed.at, placed.padstack);
     }
   }
+  const Changed locks = merge_.changeOf(NetGetPtr(net)->uid, kTrackLocks);
+  const bool bringsLocks = areOfCopy() && locks.inFile && !locks.isAlike;
   sides.isAlike = hasSamePins && !sides.sides[kBoard].isNew && !sides.sides[kFile].isNew &&
-                  (!sides.hasOtherDetails || sides.sides[kBoard].hasChanged);
+                  (!bringsLocks || sides.sides[kBoard].hasChanged);
 }
 
 bool SidesOfNets::read(int connection, DbConn& route) const {

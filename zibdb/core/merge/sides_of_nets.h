@@ -34,7 +34,6 @@ struct NetSides {
   bool isPartial = false;  ///< it goes on at pins for which the file does not speak
   bool keepsPins = false;  ///< that only the board has put there: tracks of the file miss them
   bool isAlike = false;    ///< the file brings nothing
-  bool hasOtherDetails = false;  ///< the file has changed its locks or its kinds of vias
 };
 
 class SidesOfNets {

@@ -876,6 +876,97 @@ TEST_F(ChangedCopy, BringsItsTracksAndCostsNone) {
 
 namespace {
 
+void changeGnd(void (*change)(DbCrn& corner)) {
+  for (const int id : connectionsOf(NetFind("GND")))
+    for (DbCrn& corner : std::span(ConnGetPtr(id)->corner, size_t(ConnGetPtr(id)->cornerCount)))
+      change(corner);
+}
+void enlargeVias() {
+  changeGnd([](DbCrn& corner) { corner.via = corner.via != 0 ? 2 : 0; });
+}
+void lockGnd() {
+  changeGnd([](DbCrn& corner) { corner.flags |= kCornerLocked; });
+}
+void widenFirst() {  // of two tracks
+  changeGnd([](DbCrn& corner) { corner.width += corner.layer == 1 ? 120 : 0; });
+}
+void setRouting(int flags) {
+  DbNet net = *NetGetPtr(NetFind("GND"));
+  net.flags = int16_t((net.flags & ~kRoutingFlags) | flags), NetPut(NetFind("GND"), &net);
+}
+
+/// "2 large, 1 locked, not routed"
+std::string detailsOfGnd() {
+  static int large, locked;
+  large = locked = 0;
+  changeGnd([](DbCrn& corner) {
+    large += corner.via == 2, locked += corner.layer != 0 && corner.flags & kCornerLocked;
+  });
+  const bool isRouted = !(NetGetPtr(NetFind("GND"))->flags & kNetNotSelectable);
+  return std::to_string(large) + " large, " + std::to_string(locked) + " locked" +
+         (isRouted ? "" : ", not routed");
+}
+
+}  // namespace
+
+TEST_F(ChangedCopy, HasLocksAndViasAsOnlyOneHasSetThem) {
+  const auto nothing = [] {};
+  const auto sdaBesideVia = [] {
+    unroute("SDA"), route({kU1, 2}, {{150000, 101000}}, {kU2, 2}, "SDA");
+  };
+  const struct {
+    const char* what;
+    std::function<void()> one, other;
+    std::string result, resultHere = "";  ///< if it is another where the board has changed it
+  } cases[] = {
+      {"larger vias", enlargeVias, nothing, "1 large, 0 locked"},
+      {"larger vias, and another net led past", enlargeVias, sdaThrough, "1 large, 0 locked"},
+      {"not to be routed", [] { setRouting(kNetNotSelectable); }, nothing,
+       "0 large, 0 locked, not routed"},
+      {"locked", lockGnd, nothing, "0 large, 2 locked"},
+      {"locked, and one of two tracks widened", lockGnd, widenFirst, "0 large, 1 locked",
+       "0 large, 2 locked"},
+  };
+  openBoard(kBoard), definePadstack(1, 600), definePadstack(2, 1500);
+  join("SDA", {kU1, 2}, {kU2, 2}), gndOver({150000, 100000});
+  ASSERT_EQ(DbSave(kBoard, 0), 1);
+  for (const auto& [what, one, other, result, resultHere] : cases)
+    for (const bool isInCopy : {true, false}) {
+      SCOPED_TRACE(std::string(what) + (isInCopy ? " there" : " here"));
+      makeCopy(isInCopy ? one : other), openBoard(kBoard), isInCopy ? other() : one();
+      for (int time = 1; time <= 3; ++time) {
+        const std::string report = merge();
+        EXPECT_EQ(detailsOfGnd(), isInCopy || resultHere.empty() ? result : resultHere) << report;
+        if (time == 2) changeSides();
+      }
+    }
+  // A track that lies where the larger via would be.
+  makeCopy(enlargeVias), openBoard(kBoard), sdaBesideVia();
+  EXPECT_NE(merge().find("Net GND keeps the tracks of the board"), std::string::npos);
+  EXPECT_EQ(detailsOfGnd(), "0 large, 0 locked");
+}
+
+/// Its notes lack all that is noted since. That is no change, which would keep the tracks away.
+TEST_F(ChangedCopy, BringsItsTracksToABoardOfAFormerVersion) {
+  openBoard(kBoard), gndOver({150000, 100000});
+  ASSERT_EQ(DbSave(kBoard, 0), 1);
+  rewrite(kBoard, [](int kind, char* record) {
+    auto* const head = reinterpret_cast<DbUnknown*>(record);
+    if (kind != kKindUnknown || !isSaveHistory(*head) || head->key == 0) return;
+    Noted* const first = reinterpret_cast<Noted*>(head + 1);
+    Noted* const end = reinterpret_cast<Noted*>(record + head->length);
+    const auto isLater = [](const Noted& item) {
+      return item.aspect >= kRouting && item.aspect < kNetOfPin;
+    };
+    head->length = uint16_t(reinterpret_cast<char*>(std::remove_if(first, end, isLater)) - record);
+  });
+  makeCopy(gndBelow), openBoard(kBoard), repairOpenedBoard();
+  merge();
+  EXPECT_EQ(copperOf(NetFind("GND")).tracks.size(), 3u);
+}
+
+namespace {
+
 int putFreeVia(Point at) {
   const int id = FrViaCreate();
   DbComp via;
