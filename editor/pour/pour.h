@@ -44,7 +44,8 @@ bool GeoNetOnPlane(int net);
 /// The layers among `layers` on which a pad at that place joins a plane of the net.
 uint32_t GeoPadPlaneMask(int x, int y, int padstack, int net, uint32_t layers,
                          int* subnet = nullptr);
-bool GeoPinReachesPlane(int component, int pin, int net);  ///< itself or along its tracks
+/// Itself, along its tracks, or through what joined it when the subnets were built.
+bool GeoPinReachesPlane(int component, int pin, int net);
 
 bool GeoThermInit(uint32_t layers);   ///< false: no net has thermals there
 void* GeoThermInitOneLev(int layer);  ///< the thermals of a plane layer, null: none

@@ -87,6 +87,32 @@ PinState isDispersed(Pin pin, const std::vector<int>& connections) {
   return state;
 }
 
+/// Whether the pad overlaps a via of the net, free or of a track, or a pin that goes through.
+bool holdsVia(Pin pin, int net) {
+  MzGatherList near;
+  std::vector<CopperPiece> pieces;
+  for (const int layer : routingLayers) {
+    const std::optional<Figure> pad = Figure::pad(pin.component, pin.pad, layer);
+    if (!pad) continue;
+    const Extents box = pad->extents();
+    const auto joins = [&](const std::optional<Figure>& via) { return via && overlap(*via, *pad); };
+    const auto isViaInIt = [&](const UrObjEntry& other) {
+      if (other.net != net) return false;
+      if (other.kind == kPadEntry)
+        return !ThruIsSMT(other.id, other.sub) && joins(Figure::pad(other.id, other.sub, layer));
+      if (other.kind != kConnectionEntry) return false;
+      const DbConn& connection = *ConnGetPtr(other.id);
+      copperPieces(connection, 0, lastCorner(connection), pieces, &box);
+      return std::ranges::any_of(pieces, [&](const CopperPiece& piece) {
+        return piece.isVia() && joins(pieceFigure(connection, piece, layer));
+      });
+    };
+    MzQTreeGatherRect({box.xMin, box.yMin}, {box.xMax, box.yMax}, layer, near);
+    if (std::ranges::any_of(near, isViaInIt)) return true;
+  }
+  return false;
+}
+
 bool isFanoutMarker(const DbError& marker) {
   return marker.type == kErrPlaneNotReached && marker.kind1 == kKindComponent;
 }
@@ -186,7 +212,7 @@ bool Dispersion::DispersePin(Pin pin, int net) {
   const DbNet& rules = *NetGetPtr(net);
   const bool isSingle = (rules.flags & kNetShare) || rules.reconnection == kReconnectEcl;
   if (isSingle) dispersePass(pin, net, true, true);
-  return dispersePass(pin, net, isSingle, false);
+  return dispersePass(pin, net, isSingle, false) || holdsVia(pin, net);
 }
 
 void Dispersion::DisperseError(Pin pin, bool hasFailed) {

@@ -233,9 +233,9 @@ void Walk::plot(const DbObs& obstacle) {
   if (isFilled && obstacle.cornerCount > 2) return pen->fill(obstacle);
   if (obstacle.kind == kObsSolidCopper) pen->inside(obstacle);
   constexpr double kWidestEdge = 0.008;  // inches; of a wider one nobody knows which side is meant
-  const Point start = placeOf(obstacle.corner[0]),
-              end = placeOf(obstacle.corner[obstacle.cornerCount - 1]);
-  const bool isEdge = obstacle.kind == kObsBoardOutline && start == end;  // else a slot
+  constexpr int kCornersOfLine = 3;      // closed by leading it there and back
+  const bool isSlot = obstacle.cornerCount <= kCornersOfLine && !(obstacle.flags & kObsCircle);
+  const bool isEdge = obstacle.kind == kObsBoardOutline && !isSlot;
   const int widest = isEdge ? lengthOfInches(kWidestEdge) : obstacle.width;
   pen->outline(obstacle, std::min(obstacle.width, widest));
 }

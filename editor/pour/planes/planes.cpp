@@ -228,5 +228,11 @@ bool GeoPinReachesPlane(int component, int pin, int net) {
       if (way == Way::kToOtherEnd && seen.insert(there).second) open.push_back(there);
     }
   }
-  return false;
+  const int subnet = GeoPinSubnet(component, pin);  // also of what only touches, as vias in its pad
+  const auto joinsIt = [&](const Copper& copper) {
+    return subnet != 0 && copper.net == net && GeoSubnetRoot(copper.subnet) == subnet;
+  };
+  return std::ranges::any_of(planes, [&](const Plane& plane) {
+    return joinsIt(plane.copper) || std::ranges::any_of(plane.zones, joinsIt, &Zone::copper);
+  });
 }

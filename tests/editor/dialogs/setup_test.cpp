@@ -212,6 +212,33 @@ TEST_F(Settings, AFanOutWithoutRoomLeavesMarkersUntilItSucceeds) {
   EXPECT_TRUE(allEndOnTheirPads());
 }
 
+/// Such as the exposed pad of a chip, whose pins let no track out.
+TEST_F(Settings, AFanOutLeavesNoMarkerAtAPadWithAViaOfItsNet) {
+  constexpr int kGround = 8, kOtherGround = 13;
+  command(cmd::kAutoUnrouteBoard);
+  run(cmd::kFanoutSettings, "set 61377 1, " + kOk);
+  const int via = boardHeader().componentCount + 1, chip = part("U3").uid;
+  const Point pad = padOf("U3", kGround);
+  run(cmd::kNewFreeVia, "set 57083 GND, " + kOk), click(pad), command(IDM_LET_GO);
+  ASSERT_EQ(boardHeader().componentCount, via);
+  const auto reachOf = [](int component, int number, Point middle) {
+    return Figure::pad(component, number, 1)->extents().xMax - middle.x;
+  };
+  const int touching =
+      reachOf(CompFind("U3"), kGround, pad) + reachOf(via, 1, placeOf(Pin{via, 1}));
+  for (const int aside : {0, touching - 2, touching}) {
+    DbComp moved = *CompGetPtr(via);
+    moved.x = pad.x + aside, moved.y = pad.y, CompPut(via, &moved);
+    command(cmd::kAutoFanoutBoard);
+    const auto hasMarker = [&](int number) {
+      return std::ranges::any_of(
+          markers(), [&](const DbError& m) { return m.object1 == chip && m.detail1 == number; });
+    };
+    EXPECT_EQ(hasMarker(kGround), aside == touching) << aside;
+    EXPECT_TRUE(hasMarker(kOtherGround)) << "it has no via";
+  }
+}
+
 TEST_F(Settings, AFanOutThatOnlyLeavesMarkersIsWhatIsUndone) {
   selectComponents({"R9"});
   properties("set 57429 1000, " + kOk);

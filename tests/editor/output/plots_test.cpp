@@ -274,7 +274,12 @@ TEST_F(Plots, TheOutlineIsAThinLineAndPlanesKeepOffAllOfIt) {
     ObsGetPtr(id)->width = width * mil;
   };
   edge(100, 900, 0, 50), edge(400, 600, LevFind("DRLDWG"), 4);
-  obstacle({corner(200, 300), corner(300, 300)}, kObsBoardOutline, LevFind("DRLDWG"), 40 * mil);
+  const auto cut = [&](std::vector<DbCrn> corners) {
+    obstacle(std::move(corners), kObsBoardOutline, LevFind("DRLDWG"), 40 * mil);
+  };
+  cut({corner(200, 300), corner(300, 300)});
+  cut({corner(200, 700), corner(300, 700), corner(200, 700)});
+  cut({corner(800, 700), corner(700, 700, kCornerClockwise), corner(800, 700)});
   givePlane(plane, "GND");
 
   send(cmd::kRunPostProcess);
@@ -285,7 +290,10 @@ TEST_F(Plots, TheOutlineIsAThinLineAndPlanesKeepOffAllOfIt) {
                                {94, 500, false, "a wide line"},
                                {400, 500, true, "the slot"},
                                {404, 500, false, "a line that was thinner"},
-                               {250, 315, true, "a slot that is one line"}});
+                               {250, 315, true, "a slot that is one line"},
+                               {250, 715, true, "one that is led there and back"},
+                               {800, 700, true, "a round window"},
+                               {806, 700, false, "its line"}});
   expectFilm("b-GND.GBR", {{120, 500, false, "the edge"}, {130, 500, true, "the plane"}});
 }
 

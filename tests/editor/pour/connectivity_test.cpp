@@ -30,6 +30,20 @@ TEST_F(Pours, APlaneJoinsItsPinsButNotThoseInAnotherZone) {
   EXPECT_FALSE(GeoConnPlaneDone(ConnGetPtr(joined)));
 }
 
+/// The exposed pad of a chip, which has no copper on the plane's layer.
+TEST_F(Pours, APinReachesThePlaneThroughAViaInItsPad) {
+  const int land = ThruCreate();
+  board.padstack(land, kShapeSquare, 100 * kMil, 100 * kMil, 2);
+  const int chip = pad(mils(0, 0), land), via = pad(mils(60, 0)), net = Board::net("GND");
+  board.connect({chip, 1}, {via, 1}, "GND");
+  plane(net);
+  for (const bool reaches : {true, false}) {
+    GeoFillsFreeAll();
+    EXPECT_EQ(GeoPinReachesPlane(chip, 1, net), reaches);
+    movePart(via, mils(60, 0));
+  }
+}
+
 TEST_F(Pours, PinsOnOneTrackShareAThermalUnlessOneInsists) {
   const int a = pad(mils(0, 0)), b = pad(mils(200, 0));
   DbConn& track = *ConnGetPtr(board.connect({a, 1}, {b, 1}, "GND"));
