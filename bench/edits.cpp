@@ -73,7 +73,7 @@ void measure() {
     const ::Point at{pad.x, pad.y};
     ZoomToKeepCursor(at.x, at.y, 120000, 120000);
     WinGraph(kComponentTool);
-    Ui->dragInitialised = true;
+    Ui->followsPointer = true;
     step("pick a part", [&] { click(at); });
     const int before = CompGetPtr(part)->x;
     step("put it down beside", [&] { click({at.x + boardHeader().placementGridX, at.y}); });

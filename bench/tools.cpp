@@ -47,7 +47,7 @@ void dragWithRatsnest(int component) {
       step("  drag a step", [&] { pointAt(pad.x + i * kStep, pad.y + i * kStep, IDM_MOUSE_MOVE); });
     std::printf("    %d lines\n", dragLineCount());
   };
-  Ui->dragInitialised = true;
+  Ui->followsPointer = true;
   step("  pick", [&] { pointAt(pad.x, pad.y, IDM_SELECT); });
   drag();
   step("  put down", [] { WinGraph(IDM_SELECT); });
@@ -55,7 +55,7 @@ void dragWithRatsnest(int component) {
   Ui->pressX = pad.x - kBox, Ui->releaseX = pad.x;
   Ui->pressY = pad.y, Ui->releaseY = pad.y + kBox;
   step("  pick a box", [] { WinGraph(IDM_END_DRAG); });
-  if (!Ui->dragInitialised) WinGraph(cmd::kFollowPointer);
+  if (!Ui->followsPointer) WinGraph(cmd::kFollowPointer);
   drag();
   step("  let go", [] { WinGraph(IDM_LET_GO); });
 }
@@ -151,7 +151,7 @@ int main() {
   const int middlePart = boardHeader().componentCount / 2;
   SymGetPadIdx(middlePart, 1, &pad);
   constexpr int kStep = 6000;
-  Ui->dragInitialised = true;
+  Ui->followsPointer = true;
   step("pick", [&] { pointAt(pad.x, pad.y, IDM_SELECT); });
   step("drag a step", [&] { pointAt(pad.x + kStep, pad.y, IDM_MOUSE_MOVE); });
   step("put down", [] { WinGraph(IDM_SELECT); });

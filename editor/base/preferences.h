@@ -9,7 +9,6 @@
 struct Preferences {
   int userClass = 0;  ///< 0 beginner to 3 expert
   int toolbar = 2;
-  int16_t middleButtonMenu = 1;  ///< the middle button opens the context menu; not in the file
 
   // The window.
   int fullScreen = 1;

@@ -32,6 +32,7 @@ enum PlacePassState : int16_t {
   kPlacePassOn = 0x1,
   kPlacePassDone = 0x2,
   kPlacePassQuickLengths = 0x4,  ///< a net is measured by the box around its pins
+  kPlacePassOption2 = 0x8,       ///< no phase asks for it
 };
 
 enum PlaceOption : int16_t {

@@ -235,7 +235,7 @@ void dropHeld() {
   hasEdited = false;
   Mode = {};
   if (std::exchange(hasErased, false)) WinRedraw(0);
-  if (Ui) Ui->dragInitialised = true;  // what is picked next follows the pointer
+  if (Ui) Ui->followsPointer = true;  // what is picked next follows the pointer
   USetCursor(kCursorIdle);
   UStatusSetPrefix("");
   UMenuInvalidate();

@@ -63,7 +63,7 @@ int ErrorToolChoice(int command) {
   switch (command) {
     case IDM_DRAG_INIT:
       Mode.choice = ErrorToolChoice;
-      Ui->dragInitialised = false;
+      Ui->followsPointer = false;
       UStatusPrompt(kHeldPrompt);
       [[fallthrough]];
     case IDM_EXPOSE:

@@ -145,7 +145,7 @@ int textCreateNew() {
   openEdit();
   putInEdit(kKindText, id, &text, int{kAltCreated} | kAltPicked);
   AltLoadPtr(AltGetObj(kKindText, id))->view.turn = int16_t(placerOf(text));
-  Ui->dragInitialised = true;
+  Ui->followsPointer = true;
   if (!UeText()) return cancelToolEdit(), 1;
   return TextToolChoice(IDM_DRAG_INIT);
 }

@@ -100,9 +100,7 @@ int FillArcCallback(int x1, int y1, int xCentre, int yCentre, int x2, int y2, in
 
 // ---------------------------------------------------------------- filled areas and pours
 
-bool isSkeleton() {
-  return drawSettings.fastPours || drawSettings.editsLibrary || Ui->flags & kWinAllOfFootprint;
-}
+bool isSkeleton() { return drawSettings.fastPours || drawSettings.editsLibrary; }
 
 /// The outline, and within it what its brush gives. A brush needs corners to hold on to.
 void drawBrushed(const DbObs& obstacle, int mode) {

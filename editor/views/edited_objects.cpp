@@ -2,6 +2,7 @@
 //
 // An entry that was only carried along as context is drawn while the window asks for it, and never
 // highlighted.
+#include "editor/edits/edit_entries.h"
 #include "editor/pour/pour.h"
 #include "editor/views/graphic_view.h"
 #include "editor/views/views.h"
@@ -11,7 +12,6 @@
 
 namespace {
 
-enum EntryFlag : int { kSkipped = 0x200, kContext = 0x1000 };
 enum Source : int { kFromEdit = 0, kFromTable = 1 };
 
 bool prepared() {
@@ -24,7 +24,7 @@ bool prepared() {
 }
 
 bool isShown(const AltView& entry) {
-  return !(entry.flags & kContext) || Ui->flags & kWinContextEntries;
+  return !(entry.flags & kAltContext) || Ui->flags & kWinContextEntries;
 }
 
 // ---------------------------------------------------------------- one record
@@ -165,7 +165,7 @@ void traceObject(const char* doing, const AltView& entry) {
 
 void drawEntry(const AltEntry& entry, int mode) {
   const AltView& view = entry.view;
-  if (view.flags & kContext && mode == kDrawHighlight) mode = kDrawNormal;
+  if (view.flags & kAltContext && mode == kDrawHighlight) mode = kDrawNormal;
   checkKind(view.kind, 33375);
   // Until it is stored, nothing but its pads belongs to a new component.
   if (view.kind == kKindComponent && view.flags & kAltCreated)
@@ -178,7 +178,7 @@ void drawEntries(int mode, int depth) {
   if (DebugMode) OutFormat("DrawAlt: Drawing %d objects (mode=%d)", AltGetMax(), mode);
   forEachEntry([=](const AltEntry& entry) {
     const AltView& view = entry.view;
-    if (view.flags & (int{kAltDeleted} | kSkipped) || !isShown(view)) return;
+    if (view.flags & (int{kAltDeleted} | kAltUndrawn) || !isShown(view)) return;
     if (depth == 0 || view.depth == depth) drawEntry(entry, mode);
   });
   if (DebugMode) OutStr("DrawAlt: Done");

@@ -113,7 +113,7 @@ void dragOn() {
   Ui->releaseY = Ui->snappedY;
   if (AltGetDepth() == 0 || Ui->flags & kWinBoxDrag) {
     DragBoxToggle();
-  } else if (prefs.microsoftStyle && !Ui->dragInitialised) {
+  } else if (prefs.microsoftStyle && !Ui->followsPointer) {
     initialiseDrag();
   }
   if (Ui) WinGraph(IDM_MOUSE_DRAG);
@@ -151,11 +151,11 @@ void selectHere() {
 
 /// Only what a box or a click with Ctrl has caught rests.
 void followUnlessHolding() {
-  if (Ui && AltGetDepth() == 0 && !Mode.choice) Ui->dragInitialised = true;
+  if (Ui && AltGetDepth() == 0 && !Mode.choice) Ui->followsPointer = true;
 }
 
 void finishBox() {
-  if (!(Ui->flags & kWinBoxDrag)) Ui->dragInitialised = false;
+  if (!(Ui->flags & kWinBoxDrag)) Ui->followsPointer = false;
   Ui->anchorX = Ui->releaseX;
   Ui->anchorY = Ui->releaseY;
   order(Ui->pressX, Ui->releaseX);
@@ -166,7 +166,7 @@ void finishBox() {
 
 /// What is held already follows until its tool has found more.
 void extendSelection() {
-  if (AltGetDepth() == 0) Ui->dragInitialised = false;
+  if (AltGetDepth() == 0) Ui->followsPointer = false;
   WinGraph(IDM_EXTEND);
   followUnlessHolding();
 }
@@ -248,7 +248,7 @@ void MouseEndDrag(bool normally) {
   platform::releaseMouse();
   if (!normally) {
     WinGraph(IDM_LET_GO);
-    if (Ui) Ui->dragInitialised = true;
+    if (Ui) Ui->followsPointer = true;
     return;
   }
   if (stayedInPlace() || (!hadBox && AltGetDepth() == 0)) {
@@ -256,7 +256,7 @@ void MouseEndDrag(bool normally) {
     return selectHere();
   }
   const bool movesEdit = Mode.choice && AltGetDepth() != 0 && !(Ui->flags & kWinBoxDrag);
-  if (movesEdit && (Ui->dragInitialised || !prefs.microsoftStyle)) {
+  if (movesEdit && (Ui->followsPointer || !prefs.microsoftStyle)) {
     WinGraph(cmd::kFollowPointer);
     return;
   }
@@ -337,7 +337,7 @@ const Direction* arrowOf(int key) {
 void moveByArrow(const Direction& arrow) {
   if (!UiView || !isBoardLoaded()) return;
   takeGrid();
-  if (!Ui->dragInitialised) initialiseDrag();
+  if (!Ui->followsPointer) initialiseDrag();
   if (!Ui) return;
   const bool atEdge = isNearEdge({ViewPixelX(Ui->snappedX), ViewPixelY(Ui->snappedY)});
   const int64_t step = mouse.arrowStep++;

@@ -79,7 +79,7 @@ void highlightAgain() {
 // ---------------------------------------------------------------- repaint commands
 
 void redrawEdit() {
-  if (!Ui->dragInitialised) {
+  if (!Ui->followsPointer) {
     DrawAlt(kDrawHighlight);
   } else if (Ui->tool == kPinTool) {
     DrawAlt(kDrawNormal);

@@ -89,7 +89,7 @@ void beginZoomMode(ChoiceHandler mode) {
   UiRouteCommand(IDM_RELEASE);
   if (!Ui) return;
   // To an outline that is being drawn, kFollowPointer would be a click.
-  const bool rests = Ui->inCommand && Ui->dragInitialised && Mode.choice != ObsAddChoice;
+  const bool rests = Ui->inCommand && Ui->followsPointer && Mode.choice != ObsAddChoice;
   below = {Mode.choice, rests, Mode.choice && Ui->flags & kWinBoxDrag};
   if (below.highlightAgain) UiRouteCommand(cmd::kFollowPointer);
   USetCursor(kCursorZoom);

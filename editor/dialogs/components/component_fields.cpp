@@ -25,10 +25,10 @@ std::optional<std::string> ComponentEdit::commonFootprint() const {
 
 void ComponentEdit::finish(bool wasPlaced) const {
   if (!Ui) return;
-  if (wasPlaced) Ui->dragInitialised = false;
+  if (wasPlaced) Ui->followsPointer = false;
   if (Ui->graphic) DrawAlt(kDrawErase);  // the tool draws it where it goes on or ends
-  const bool isDone = Ui->graphic && !Ui->dragInitialised;  // a sheet keeps its rows
-  if (isDone && !hasNew()) UPostCommand(IDM_LET_GO);  // what is new is put down by who adds it
+  const bool isDone = Ui->graphic && !Ui->followsPointer;  // a sheet keeps its rows
+  if (isDone && !hasNew()) UPostCommand(IDM_LET_GO);       // what is new is put down by who adds it
 }
 
 bool namesOtherFootprint(const Form& form, int field, const std::string& shown) {

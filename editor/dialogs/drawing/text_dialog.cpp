@@ -133,7 +133,7 @@ class TextDialog {
   void accept();
 
   const TextEdit edit_{kKindText, 51881};
-  const bool isDragged_ = Ui && Ui->graphic && Ui->dragInitialised;
+  const bool isDragged_ = Ui && Ui->graphic && Ui->followsPointer;
   Form form_{kTitle};
   std::optional<int> type_;  ///< that the string field is set up for
 };

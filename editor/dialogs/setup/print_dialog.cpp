@@ -151,7 +151,6 @@ bool PrintDialog::run() {
 void print(const Settings& settings) {
   const OutputJob& job = settings.job;
   if (settings.isScreenPrint) {
-    Ui->printScale = kPrintVisibleArea;
     ScreenPrint(job.toFile, job.file.c_str());
   } else if (job.device == OutputJob::kPrinter) {
     PrintMgrInit(&job);

@@ -91,11 +91,11 @@ void swapAndDrop(int a, int b) {
   if (Ui->kind != kPlaceWindow) AltAddCompConns(0);
   if (a != b) exchangeTracks(a, b);
   PlTreeMapAlt(0);
-  Ui->dragInitialised = false;  // nothing is to follow the pointer
+  Ui->followsPointer = false;  // nothing is to follow the pointer
   if (!UpRestartDrag(Chosen::kByPlacer)) {
     while (AltGetDepth() > 1) AltPop(0);
     PlTreeClose();
-    Ui->dragInitialised = wasFollowing;  // Escape would keep what rests
+    Ui->followsPointer = wasFollowing;  // Escape would keep what rests
     CompToolChoice(IDM_DRAG_INIT);
     WinRedraw(1);  // the other one and its tracks have left the picture
   }
@@ -191,12 +191,12 @@ void swapComp() {
   const std::vector<int> picked = pickedComponents();
   if (picked.empty()) return UBeep();
   eraseDragLines(kDragHide);
-  wasFollowing = Ui->dragInitialised;
+  wasFollowing = Ui->followsPointer;
   if (picked.size() == 2) return swapAndDrop(picked[1], picked[0]);
   if (picked.size() > 2) return swapAndDrop(picked[0], picked[0]);  // only a pair trades places
   drawAllSwapChoices(picked[0], kDrawHighlight);
   USetCursor(kCursorArrow);
   Mode.choice = swapDrag;
-  Ui->dragInitialised = true;  // or letting go would count as a click
+  Ui->followsPointer = true;  // or letting go would count as a click
   UStatusPrompt(kClickPartner);
 }

@@ -91,7 +91,7 @@ int end(bool commits) {
   commits ? commitEdit() : AltPopKeepingUndo(0);
   work = {};
   Mode.choice = nullptr;
-  Ui->dragInitialised = true;
+  Ui->followsPointer = true;
   USetCursor(kCursorIdle);
   WinRedraw(0);
   return 1;
@@ -292,8 +292,8 @@ bool pickRowOrColumn() {
     for (const int column : x) offer(true, column, {column, y.front()}, {column, y.back()});
   }
   if (work.held.empty()) return false;
-  if (Ui->dragInitialised) std::erase(pickedKindOf(work.held[0].lines), work.pickedLine);
-  takeHeld(Ui->dragInitialised ? editLineChoice : moveMatrixChoice);
+  if (Ui->followsPointer) std::erase(pickedKindOf(work.held[0].lines), work.pickedLine);
+  takeHeld(Ui->followsPointer ? editLineChoice : moveMatrixChoice);
   return true;
 }
 
@@ -323,7 +323,7 @@ int MatrixTool(int event) {
                                  : MatrixLines{{pointer().x}, {pointer().y}});
       return 1;
     case IDM_END_DRAG:
-      Ui->dragInitialised = true;
+      Ui->followsPointer = true;
       UiRouteCommand(IDM_LET_GO);
       if (!pickArea()) newMatrix(linesOfDragBox());
       return 1;

@@ -144,7 +144,7 @@ void endMode() {
   PairClose();
   placeEdit.pickCount = 0;
   Mode.choice = nullptr;
-  Ui->dragInitialised = true;
+  Ui->followsPointer = true;
   USetCursor(kCursorIdle);
   WinRedraw(0);
 }
@@ -168,7 +168,7 @@ int UpSwap(int command) {
   switch (command) {
     case IDM_EXPOSE:
       drawAllChoices(picked, kDrawHighlight);
-      Ui->dragInitialised = false;
+      Ui->followsPointer = false;
       Mode.choice = UpSwap;
       UStatusTextHold(LangStr(kClickPartner));
       [[fallthrough]];

@@ -205,26 +205,26 @@ int pickCopperArea() {
   return 0;
 }
 
-/// While `dragInitialised` is off, letting go would count as a click.
+/// While `followsPointer` is off, letting go would count as a click.
 int frViaMatrixChoice(int command) {
-  static bool wasInitialised;
+  static bool wasFollowing;
   switch (command) {
     case IDM_INIT:
       if (Mode.choice == frViaMatrixChoice) return 0;  // the menus ask for their states
       Mode.choice = frViaMatrixChoice;
       UStatusTextHold(LangStr(kChooseArea));
-      wasInitialised = std::exchange(Ui->dragInitialised, true);
+      wasFollowing = std::exchange(Ui->followsPointer, true);
       return 1;
     case IDM_SELECT:
       if (const int area = pickCopperArea()) installFreeVias(area);
       return 1;
     case IDM_END_DRAG:
       installFreeVias(0);
-      Ui->dragInitialised = true;
+      Ui->followsPointer = true;
       return 1;
     case IDM_LET_GO:
       Mode.choice = nullptr;
-      Ui->dragInitialised = wasInitialised;
+      Ui->followsPointer = wasFollowing;
       return 1;
     case IDM_CONTEXT_MENU:
       return tools::showToolMenu({cmd::kUndo});

@@ -415,7 +415,7 @@ void SplitInit(int warp) {
   mode->warpPending = warp != 0;
   beginDrag();
   Mode = {.choice = splitChoice};
-  Ui->dragInitialised = false;
+  Ui->followsPointer = false;
   show();
   splitStatus();
 }

@@ -1,5 +1,6 @@
 // The reports on obstacles, texts, output entries and error markers.
 #include "editor/clearances/markers.h"
+#include "editor/output/jobs/jobs.h"
 #include "editor/sheets/query/query.h"
 #include "messages/sheets.h"
 #include "zibdb.h"
@@ -179,19 +180,18 @@ void queryText(int id) {
 }
 
 void queryReport(int id) {
-  enum Flag { kEnabled = 1, kNoShift = 2, kMirrored = 4 };
   DbReport entry;
   AltGet(kKindReport, id, &entry);
   const std::string device = nameText(entry.device);
   QueryBegin(nameText(entry.file));
-  addMessage(entry.flags & kEnabled ? msg::kInBatch : msg::kNotInBatch);
+  addMessage(entry.flags & kJobEnabled ? msg::kInBatch : msg::kNotInBatch);
   addMessage(msg::kTitle, nameText(entry.title));
   addMessage(msg::kFile, nameText(entry.file));
   addMessage(device == "GERBER" ? msg::kGerber : msg::kDevice, device);
   addMessage(msg::kScale, entry.scaleNumerator, entry.scaleDenominator);
-  addMessage(entry.flags & kNoShift ? msg::kNotShifted : msg::kShifted, exactText(entry.shiftX),
-             exactText(entry.shiftY));
-  addMessage(entry.flags & kMirrored ? msg::kIsMirrored : msg::kNotMirrored);
+  addMessage(entry.flags & kJobNotShifted ? msg::kNotShifted : msg::kShifted,
+             exactText(entry.shiftX), exactText(entry.shiftY));
+  addMessage(entry.flags & kJobMirrored ? msg::kIsMirrored : msg::kNotMirrored);
   addMessage(msg::kRotation, entry.rotation);
 }
 

@@ -1,5 +1,6 @@
 // The sheet of the passes that place a board.
 #include "editor/edits/commit.h"
+#include "editor/placer/phases.h"
 #include "editor/sheets/sheet_dialog.h"
 #include "editor/sheets/sheets.h"
 #include "messages/sheets.h"
@@ -11,16 +12,6 @@ namespace {
 
 namespace msg = texts::placement_sheet;
 
-enum Phase {
-  kMakeClusters = 1,
-  kPlaceClusters = 2,
-  kAnneal = 4,
-  kSwapParts = 16,
-  kPack = 32,
-  kSwapPins = 128,
-  kMemory = 512
-};
-enum State { kEnabled = 1, kDone = 2, kFastLengths = 4, kSecondOption = 8 };
 constexpr int kPasses = 12, kRecord = 1;
 
 DbPs strategy() {
@@ -31,26 +22,26 @@ DbPs strategy() {
 
 std::string status(Row row) {
   const int state = strategy().state[row.sub];
-  return state & kDone ? LangStr(msg::kIsDone) : yesOrNo(state & kEnabled);
+  return state & kPlacePassDone ? LangStr(msg::kIsDone) : yesOrNo(state & kPlacePassOn);
 }
 
 std::string phase(Row row) {
   constexpr BitText kPhases[] = {
-      {kMakeClusters, msg::kMakesClusters},
-      {kPlaceClusters, msg::kPlacesClusters},
-      {kAnneal, msg::kPlacesParts},
-      {kSwapParts, msg::kSwapsParts},
-      {kPack, msg::kPacks},
-      {kSwapPins, msg::kSwapsPins},
-      {kMemory, msg::kPlacesMemory},
+      {kPhaseAssignClusters, msg::kMakesClusters},
+      {kPhasePlaceClusters, msg::kPlacesClusters},
+      {kPhasePlaceComponents, msg::kPlacesParts},
+      {kPhaseSwapComponents, msg::kSwapsParts},
+      {kPhasePack, msg::kPacks},
+      {kPhaseSwapPins, msg::kSwapsPins},
+      {kPhasePlaceMemories, msg::kPlacesMemory},
   };
   for (const BitText& one : kPhases)
     if (one.bit == strategy().phase[row.sub]) return LangStr(one.message);
   return "???";
 }
 
-constexpr BitText kOptions[] = {{kFastLengths, msg::kIsFast},
-                                {kSecondOption, msg::kHasSecondOption}};
+constexpr BitText kOptions[] = {{kPlacePassQuickLengths, msg::kIsFast},
+                                {kPlacePassOption2, msg::kHasSecondOption}};
 
 constexpr Column kColumns[] = {
     {msg::kPass, Align::Left, [](Row row) { return messageText(msg::kPassRow, row.sub); }},
@@ -66,15 +57,16 @@ constexpr Column kColumns[] = {
      [](Row row) { return textOfFirstBit(strategy().state[row.sub], kOptions); }},
 };
 
-constexpr FlagBox kStatusBoxes[] = {{msg::kEnabledBox, kEnabled}, {msg::kDoneBox, kDone}};
-constexpr Option kOperations[] = {{msg::kMakeClustersButton, kMakeClusters},
-                                  {msg::kPlaceClustersButton, kPlaceClusters},
-                                  {msg::kPlaceButton, kAnneal},
-                                  {msg::kSwapButton, kSwapParts},
-                                  {msg::kPackButton, kPack},
-                                  {msg::kSwapPinsButton, kSwapPins}};
-constexpr FlagBox kOptionBoxes[] = {{msg::kFastBox, kFastLengths},
-                                    {msg::kSecondOptionBox, kSecondOption}};
+constexpr FlagBox kStatusBoxes[] = {{msg::kEnabledBox, kPlacePassOn},
+                                    {msg::kDoneBox, kPlacePassDone}};
+constexpr Option kOperations[] = {{msg::kMakeClustersButton, kPhaseAssignClusters},
+                                  {msg::kPlaceClustersButton, kPhasePlaceClusters},
+                                  {msg::kPlaceButton, kPhasePlaceComponents},
+                                  {msg::kSwapButton, kPhaseSwapComponents},
+                                  {msg::kPackButton, kPhasePack},
+                                  {msg::kSwapPinsButton, kPhaseSwapPins}};
+constexpr FlagBox kOptionBoxes[] = {{msg::kFastBox, kPlacePassQuickLengths},
+                                    {msg::kSecondOptionBox, kPlacePassOption2}};
 constexpr int kFewestClusters = 10, kMostClusters = 32;
 
 void describe(Form& form, const DbPs& shown, int pass, size_t count) {
@@ -100,13 +92,13 @@ void change(const Form& form, DbPs& record, int pass) {
              second = form.number(msg::kAttemptsField, 0, 100),
              clusters = form.number(msg::kClustersField, 0, kMostClusters);
   record.phase[pass] = form.chosen(kOperations).value_or(record.phase[pass]);
-  if (record.phase[pass] == kMakeClusters && clusters == 0)
+  if (record.phase[pass] == kPhaseAssignClusters && clusters == 0)
     refuse(msg::kClustersField, msg::kNoClusters);
   form.flags(kStatusBoxes).applyTo(record.state[pass]);
   form.flags(kOptionBoxes).applyTo(record.state[pass]);
   record.percent1[pass] = first.value_or(record.percent1[pass]);
   record.percent2[pass] = second.value_or(record.percent2[pass]);
-  if (record.phase[pass] == kMakeClusters || form.isTouched(msg::kClustersField))
+  if (record.phase[pass] == kPhaseAssignClusters || form.isTouched(msg::kClustersField))
     record.clusterCount[pass] = clusters.value_or(record.clusterCount[pass]);
 }
 

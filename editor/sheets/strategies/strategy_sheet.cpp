@@ -2,6 +2,7 @@
 #include <cstring>
 
 #include "editor/edits/names.h"
+#include "editor/router/router_state.h"
 #include "editor/sheets/sheet_dialog.h"
 #include "editor/sheets/sheets.h"
 #include "editor/sheets/strategies/routing_strategies.h"
@@ -15,8 +16,7 @@ namespace {
 
 namespace msg = texts::strategy_sheet;
 
-enum Direction { kUp = 1, kDown = 2, kLeft = 4, kRight = 8, kWholeBoard = 16, kDirections = 31 };
-enum Diagonals { kSome = 1, kChamfers = 2, kRetiredFlags = 0x30 };
+constexpr int kDirections = 0x1F, kRetiredFlags = 0x30;
 constexpr int kAllColumns = 31, kLeastWindow = 50, kMostWindow = 500;
 
 bool isEnlarged(Row row) { return fatMap && row.id == 0; }
@@ -31,23 +31,26 @@ DbSf shown(Row row) {
 }
 
 std::string path(Row row) {
-  constexpr BitText kFirst[] = {{kUp, msg::kUp},
-                                {kDown, msg::kDown},
-                                {kLeft, msg::kLeft},
-                                {kRight, msg::kRight},
-                                {kWholeBoard, msg::kWhole}};
-  constexpr BitText kThen[] = {{kUp, msg::kThenUp},
-                               {kDown, msg::kThenDown},
-                               {kLeft, msg::kThenLeft},
-                               {kRight, msg::kThenRight}};
+  constexpr BitText kFirst[] = {{kSweepUp, msg::kUp},
+                                {kSweepDown, msg::kDown},
+                                {kSweepLeft, msg::kLeft},
+                                {kSweepRight, msg::kRight},
+                                {kSweepWholeBoard, msg::kWhole}};
+  constexpr BitText kThen[] = {{kSweepUp, msg::kThenUp},
+                               {kSweepDown, msg::kThenDown},
+                               {kSweepLeft, msg::kThenLeft},
+                               {kSweepRight, msg::kThenRight}};
   const DbSf strategy = strategyOf(row);
   const int first = strategy.startDirection[0], then = strategy.startDirection[1];
-  return textOfFirstBit(first, kFirst) + (first == kWholeBoard ? "" : textOfFirstBit(then, kThen));
+  return textOfFirstBit(first, kFirst) +
+         (first == kSweepWholeBoard ? "" : textOfFirstBit(then, kThen));
 }
 
 std::string diagonals(Row row) {
   const int flags = strategyOf(row).flags;
-  return LangStr(flags & kChamfers ? msg::kMostDiagonals : flags & kSome ? msg::kOn : msg::kOff);
+  return LangStr(flags & kStrategyChamfers    ? msg::kMostDiagonals
+                 : flags & kStrategyDiagonals ? msg::kOn
+                                              : msg::kOff);
 }
 
 constexpr Column kColumns[] = {
@@ -69,14 +72,18 @@ constexpr Column kColumns[] = {
 
 constexpr int path(int first, int then) { return first | then << 8; }
 
-constexpr Option kDiagonals[] = {
-    {msg::kOffButton, 0}, {msg::kOnButton, kSome}, {msg::kMostButton, kSome | kChamfers}};
-constexpr Option kPaths[] = {
-    {msg::kUpLeft, path(kUp, kLeft)},         {msg::kUpRight, path(kUp, kRight)},
-    {msg::kDownLeft, path(kDown, kLeft)},     {msg::kDownRight, path(kDown, kRight)},
-    {msg::kRightUp, path(kRight, kUp)},       {msg::kRightDown, path(kRight, kDown)},
-    {msg::kLeftUp, path(kLeft, kUp)},         {msg::kLeftDown, path(kLeft, kDown)},
-    {msg::kWholeButton, path(kWholeBoard, 0)}};
+constexpr Option kDiagonals[] = {{msg::kOffButton, 0},
+                                 {msg::kOnButton, kStrategyDiagonals},
+                                 {msg::kMostButton, kStrategyDiagonals | kStrategyChamfers}};
+constexpr Option kPaths[] = {{msg::kUpLeft, path(kSweepUp, kSweepLeft)},
+                             {msg::kUpRight, path(kSweepUp, kSweepRight)},
+                             {msg::kDownLeft, path(kSweepDown, kSweepLeft)},
+                             {msg::kDownRight, path(kSweepDown, kSweepRight)},
+                             {msg::kRightUp, path(kSweepRight, kSweepUp)},
+                             {msg::kRightDown, path(kSweepRight, kSweepDown)},
+                             {msg::kLeftUp, path(kSweepLeft, kSweepUp)},
+                             {msg::kLeftDown, path(kSweepLeft, kSweepDown)},
+                             {msg::kWholeButton, path(kSweepWholeBoard, 0)}};
 
 /// What is shown for an enlarged window is only near what was meant: left as it is, it changes
 /// nothing.
@@ -105,7 +112,7 @@ void change(const Form& form, Row row, DbSf& strategy) {
   if (strategy.mapHeight != before.mapHeight || overlap[1] != before.overlapPercent[1])
     strategy.overlapY = strategy.mapHeight * overlap[1] / 100;
   if (const auto chosen = form.chosen(kDiagonals))
-    strategy.flags = (strategy.flags & ~(kSome | kChamfers)) | *chosen;
+    strategy.flags = (strategy.flags & ~(kStrategyDiagonals | kStrategyChamfers)) | *chosen;
   strategy.flags &= ~kRetiredFlags;
   uint8_t(&directions)[2] = strategy.startDirection;
   if (const auto chosen = form.chosen(kPaths)) {
@@ -131,7 +138,7 @@ void properties() {
   const size_t count = rows.size();
   UEndCommand();
   DbSf first = shown(rows[0]);
-  if (first.startDirection[0] == kWholeBoard) first.startDirection[1] = 0;
+  if (first.startDirection[0] == kSweepWholeBoard) first.startDirection[1] = 0;
   Form form(msg::kTitle);
   if (count == 1 && (Ui->columnMask & kAllColumns) == kAllColumns)
     form.edit(msg::kNameField, kNameWidth, strategyName(rows[0]));
@@ -139,8 +146,8 @@ void properties() {
     form.note(count == 1 ? messageText(msg::kOneSweep, strategyName(rows[0]))
                          : messageText(msg::kManySweeps, count));
   const int diagonals = enabledFor(kDiagonalColumn, count), paths = enabledFor(kPathColumn, count);
-  form.radioGroup(msg::kDiagonalGroup, kDiagonals, first.flags & (kSome | kChamfers), diagonals,
-                  ud::kTwoInRow);
+  form.radioGroup(msg::kDiagonalGroup, kDiagonals,
+                  first.flags & (kStrategyDiagonals | kStrategyChamfers), diagonals, ud::kTwoInRow);
   const int shownPath =
       path(first.startDirection[0] & kDirections, first.startDirection[1] & kDirections);
   form.radioGroup(msg::kPathGroup, kPaths, shownPath, paths, ud::kTwoInRow);

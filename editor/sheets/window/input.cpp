@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "editor/base/preferences.h"
 #include "editor/sheets/sheets.h"
 #include "editor/sheets/window/grid.h"
 #include "editor/sheets/window/text_window.h"
@@ -104,7 +103,7 @@ void onOtherButton(WindowId window, int message) {
   else if (isKeyDown(VK_SHIFT))
     EditCommand(cmd::kProperties);
   else
-    EditCommand(prefs.middleButtonMenu == 1 ? IDM_CONTEXT_MENU : IDM_DEFAULT);
+    EditCommand(IDM_CONTEXT_MENU);
 }
 
 bool scrollByKey(int key) {

@@ -227,14 +227,14 @@ constexpr int kToolsWithoutHighlight[] = {
 int toggleFollowing(int) {
   if (isOneOf(kToolsWithoutHighlight, Ui->tool) || AltGetDepth() == 0) return 1;
   UiRouteCommand(IDM_RELEASE);
-  Ui->dragInitialised = !Ui->dragInitialised;
+  Ui->followsPointer = !Ui->followsPointer;
   UiRouteCommand(IDM_EXPOSE);
   return 1;
 }
 
 /// Letting go is a click for the tools that hold what they pick, unless that follows the pointer.
 bool isClickToLetGo() {
-  if (!Mode.choice || Ui->dragInitialised || (Ui->flags & kWinBoxDrag)) return false;
+  if (!Mode.choice || Ui->followsPointer || (Ui->flags & kWinBoxDrag)) return false;
   if (Ui->tool == kPinTool) return Ui->kind == kLibraryWindow || prefs.allowCompEdits;
   return Ui->tool == kComponentTool || Ui->tool == kObstacleTool || Ui->tool == kTextTool;
 }

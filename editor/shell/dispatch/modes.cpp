@@ -43,7 +43,7 @@ bool storeWhatRests() {
   if (!Mode.choice || UDIsOpen()) return true;
   Mode.lacksRoom = false;
   tellMode(activeWindow(), IDM_SYNC);
-  if (Mode.lacksRoom && Ui->dragInitialised) tellMode(activeWindow(), cmd::kFollowPointer);
+  if (Mode.lacksRoom && Ui->followsPointer) tellMode(activeWindow(), cmd::kFollowPointer);
   return !Mode.lacksRoom;
 }
 

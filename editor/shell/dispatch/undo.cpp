@@ -68,7 +68,7 @@ void undoLastEdit(int nothingToUndo) {
 
 /// What is being edited goes back; the board itself is as it was all the time.
 void undoOpenEdit() {
-  if (!Ui->dragInitialised) UiGraphCommand(cmd::kFollowPointer);
+  if (!Ui->followsPointer) UiGraphCommand(cmd::kFollowPointer);
   const bool hasDropped = dropTouchedFills();
   UEndCommand();
   if (hasDropped) WinRedraw(0);

@@ -52,7 +52,7 @@ std::unique_ptr<WinBlock> newBlock(int kind) {
   record.graphic = isGraphicKind(kind);
   record.flags = flagsOf(kind);
   if (isDesignKind(kind)) record.tool = kComponentTool;
-  record.dragInitialised = record.graphic;  // what is picked follows the pointer
+  record.followsPointer = record.graphic;  // what is picked follows the pointer
   const bool editsLibrary = hasSwitch('l');
   block->keep = kind == kLibraryWindow ? editsLibrary : isDesignKind(kind) && !editsLibrary;
   return block;

@@ -72,7 +72,7 @@ int blockFinish(bool isDeleted = false) {
   const BusyCursor busy;
   hideBlock();
   if (!putDown(isDeleted)) {
-    Ui->dragInitialised = true;  // from the pointer it can be dropped
+    Ui->followsPointer = true;  // from the pointer it can be dropped
     return UrObjInvalidate(), showBlock(), 1;
   }
   AltInvalidatePours(0);
@@ -101,7 +101,7 @@ int BlockToolChoice(int command) {
       return trackPointer(kCursorCommand);
     case IDM_EXTEND:
       return changeBlock([] {
-        if (std::exchange(Ui->dragInitialised, false)) blockShift(follower.wayBack());
+        if (std::exchange(Ui->followsPointer, false)) blockShift(follower.wayBack());
         follower.begin();
         if (!blockPick()) UBeep();
       });
@@ -135,7 +135,7 @@ int holdBlock(Select select) {
   BlockCreateMasterFP();
   if (!select()) return UBeep(), blockCancel();
   Mode.choice = BlockToolChoice;
-  Ui->dragInitialised = hasChanged = false;
+  Ui->followsPointer = hasChanged = false;
   follower.begin();
   UStatusPrompt(kHeldPrompt);
   return showBlock(), 1;

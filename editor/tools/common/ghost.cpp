@@ -40,7 +40,7 @@ void showEditAs(int drawMode) {
 }
 
 void showEdit() {
-  if (Ui) showEditAs(Ui->dragInitialised ? kDrawGhost : kDrawHighlight);
+  if (Ui) showEditAs(Ui->followsPointer ? kDrawGhost : kDrawHighlight);
 }
 
 void hideEdit() {

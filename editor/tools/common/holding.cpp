@@ -20,7 +20,7 @@ int editHeld(const Holder& tool) {
   bool accepted = false;
   changeEdit([&] {
     accepted = tool.dialog();
-    if (accepted && !isNew(AltLoadPtr(1)->view)) Ui->dragInitialised = false;
+    if (accepted && !isNew(AltLoadPtr(1)->view)) Ui->followsPointer = false;
   });
   if (!accepted && (!isFollowing() || editChangesNothing())) tool.handler(IDM_LET_GO);
   UStatusText(LangStr(accepted ? texts::shared::kChanged : texts::shared::kCancelled));

@@ -41,7 +41,7 @@ int holdCopies(const Holder& tool, int kind, int (*find)(const char*)) {
     putInEdit(kind, id, &copies[i], int{kAltCreated} | kAltPicked);
     AltLoadPtr(AltGetObj(kind, id))->view.turn = entries[i].turn;
   }
-  Ui->dragInitialised = true;
+  Ui->followsPointer = true;
   return tool.handler(IDM_DRAG_INIT);
 }
 

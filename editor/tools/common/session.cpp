@@ -175,7 +175,7 @@ void cancelToolEdit() {
 void becomeIdle() {
   Mode.choice = nullptr;
   if (!Ui) return;
-  Ui->dragInitialised = true;
+  Ui->followsPointer = true;
   Ui->flags &= ~kWinBoxDrag;
   UStatusSetPrefix("");
   if (Ui->graphic) UiToolEvent(IDM_INIT);
@@ -194,8 +194,8 @@ AltView pickRecord(int kind, int id, const void* record, int flags) {
 bool pickAlso(int (*pick)()) {
   const bool wasCarried = isFollowing();
   if (wasCarried && isNew(AltLoadPtr(1)->view)) return false;  // it has no place to go back to
-  Ui->dragInitialised = false;
-  if (!pick()) return Ui->dragInitialised = wasCarried, false;
+  Ui->followsPointer = false;
+  if (!pick()) return Ui->followsPointer = wasCarried, false;
   if (!wasCarried) return true;
   std::vector<AltView> picked;
   for (int i = 1; i <= AltGetMax(); ++i)

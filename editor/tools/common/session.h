@@ -36,7 +36,7 @@ using edits::changeSelected, edits::isSelected, edits::recordOf;
 
 inline Point pointer() { return {Ui->mouseX, Ui->mouseY}; }
 inline Point snapped() { return {Ui->snappedX, Ui->snappedY}; }
-inline bool isFollowing() { return Ui->dragInitialised; }
+inline bool isFollowing() { return Ui->followsPointer; }
 inline bool inLibrary() { return drawSettings.editsLibrary || Ui->kind == kLibraryWindow; }
 Extents dragBox();
 void movePointerTo(Point place);

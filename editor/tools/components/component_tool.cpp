@@ -138,7 +138,7 @@ int addCompInit(int) {
     if (holdsWork() && !keepWorkAsModel()) {
       refuse(kCopyDoesNotFit);
     } else {
-      Ui->dragInitialised = true;
+      Ui->followsPointer = true;
       if (holdsAny()) beginChange();  // the copy of a locked part is free
       modifiedBeforeAdding = boardHeader().modified;
       if (!UcCompCopy()) return cancel(0);
@@ -192,7 +192,7 @@ bool wasOnlyClicked() {
 /// A resting selection begins to follow from here, not from where the pointer was last seen.
 int toggleFollowing(int) {
   return workOnPicked([] {
-    Ui->dragInitialised = !Ui->dragInitialised;
+    Ui->followsPointer = !Ui->followsPointer;
     UpStartDrag();
     if (isFollowing() && wasOnlyClicked()) placeEdit.pickedAt = pointer();
   });
@@ -200,8 +200,8 @@ int toggleFollowing(int) {
 
 /// For one command that does not move it. Its free vias are not meant.
 bool pickInPlace() {
-  Ui->dragInitialised = false;
-  if (!UpPick()) return Ui->dragInitialised = true, false;
+  Ui->followsPointer = false;
+  if (!UpPick()) return Ui->followsPointer = true, false;
   if (Ui->kind != kPlaceWindow) AltAddCompConns(0);
   CompToolChoice(IDM_DRAG_INIT);
   showPicked();
@@ -220,13 +220,13 @@ bool followsUnchanged() { return isFollowing() && editChangesNothing(); }
 /// A place that was typed stays: the part rests there.
 int editProperties(int) {
   const bool wasUnchanged = followsUnchanged();
-  if (wasUnchanged) Ui->dragInitialised = false;
+  if (wasUnchanged) Ui->followsPointer = false;
   bool accepted = false;
   workOnPicked([&] {
     const Point before = placeOfFirst();
     accepted = UeComp();
     const bool isNew = addedCompId() != 0;  // it comes into sight for its dialog, and follows on
-    if (holdsAny() && !isNew && placeOfFirst() != before) Ui->dragInitialised = false;
+    if (holdsAny() && !isNew && placeOfFirst() != before) Ui->followsPointer = false;
     UpStartDrag();
   });
   return accepted || !wasUnchanged ? 1 : cancel(0);
@@ -389,7 +389,7 @@ int pickAndPassOn(int command) {
 int pickNext(int command) {
   if (AltGetDepth() > 0) UiRouteCommand(isFollowing() ? IDM_SELECT : IDM_LET_GO);
   if (AltGetDepth() > 0 || !routerIsReady()) return 1;
-  Ui->dragInitialised = true;
+  Ui->followsPointer = true;
   if (!hold(UpPickNext(command))) USetCursor(kCursorIdle);
   return 1;
 }
@@ -401,7 +401,7 @@ int placeNext(int command) {
 
 int pickByCriteria(int) {
   UEndCommand();  // while it is known what rests, and so stays
-  Ui->dragInitialised = true;
+  Ui->followsPointer = true;
   pickAnew<UpPickAll>(0);
   return 1;
 }

@@ -147,7 +147,7 @@ bool UpRipUpClear() {
     case Settled::kNoRoom:
       return refuse(kNoRoomHere), false;
     case Settled::kDeclined:
-      return Ui->dragInitialised = true, false;
+      return Ui->followsPointer = true, false;
   }
   return false;
 }

@@ -23,7 +23,7 @@ int takeUp(int) {
   const int isReady = UpInit();
   if (Ui->tool == kNoTool || isRoutingTool(Ui->tool)) {
     Ui->tool = Ui->kind == kLibraryWindow || prefs.allowCompEdits ? kPinTool : kComponentTool;
-    Ui->dragInitialised = true;
+    Ui->followsPointer = true;
   }
   UMenuInvalidate();
   UMenuRefresh();

@@ -152,7 +152,7 @@ int UpPickAll() {
   std::erase_if(ids, [](int id) { return CompGetPtr(id)->flags & (kCompLocked | kCompFixed); });
   if (ids.empty()) return UMessage(LangStr(kNoneWaits)), 0;
   openEdit();
-  Ui->dragInitialised = ids.size() < 2 || std::ranges::none_of(ids, standsOnBoard);
+  Ui->followsPointer = ids.size() < 2 || std::ranges::none_of(ids, standsOnBoard);
   for (const int id : ids) take(id, Ui->tool == kComponentTool && isFollowing());
   SendProbe(kKindComponent, ids.front(), 0, 0);
   UpStartDrag();

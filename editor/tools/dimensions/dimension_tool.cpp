@@ -176,7 +176,7 @@ int holdPicked(bool picked) {
   }
   UStatusPrompt(kHeldPrompt);
   Mode.choice = DimensionTool;
-  Ui->dragInitialised = false;
+  Ui->followsPointer = false;
   return showEdit(), 1;
 }
 

@@ -239,7 +239,7 @@ void beginConnection() {
   earlier.clear();
   UStatusPrompt(kNextPinPrompt);
   startAt(pin, ConnPinNet(pin));
-  Ui->dragInitialised = true;
+  Ui->followsPointer = true;
   Ui->flags |= kWinBoxDrag;  // a drag between two clicks means nothing here
   Mode.choice = ConnToolChoice;
 }

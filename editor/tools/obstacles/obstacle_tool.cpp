@@ -185,7 +185,7 @@ int ObsTool(int event) {
       UEndCommand();
       obsTemplateUpdate();
       if (obsPickArea(inLibrary() || prefs.allowCompEdits)) return ObsToolChoice(IDM_DRAG_INIT);
-      return Ui->dragInitialised = true, 0;  // the box stays, for a new obstacle to fill
+      return Ui->followsPointer = true, 0;  // the box stays, for a new obstacle to fill
     case IDM_SELECT:
       UEndCommand();
       obsTemplateUpdate();

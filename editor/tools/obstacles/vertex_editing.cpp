@@ -266,7 +266,7 @@ int pickMore() {
   ObsAddChoice(IDM_LET_GO);
   openEdit();
   AltLoadPtr(pickRecord(kKindObstacle, id, ObsGetPtr(id)).index)->view.turn = held.turn;
-  Ui->dragInitialised = false;
+  Ui->followsPointer = false;
   ObsTool(IDM_DRAG_INIT);
   return Mode.choice(IDM_EXTEND);
 }
@@ -349,6 +349,6 @@ void tools::beginOutline(DbObs& outline, int component, const Point* start) {
             int{kAltCreated} | kAltPicked);
   AltLoadPtr(1)->view.key2 = start ? 1 : 0;
   AltLoadPtr(1)->view.turn = int16_t(component);
-  Ui->dragInitialised = true;
+  Ui->followsPointer = true;
   ObsAddChoice(IDM_DRAG_INIT);
 }

@@ -124,7 +124,7 @@ bool pinPick() {
 int addPin(int component, int model) {
   if (!pinAppend(component, model)) return 1;
   pickedAt.reset();
-  Ui->dragInitialised = true;
+  Ui->followsPointer = true;
   return PinToolChoice(IDM_DRAG_INIT);
 }
 
@@ -151,7 +151,7 @@ int pinProperties() {
     AltLoadPtr(AltPut(kKindFootprint, id, 0, footprint.get()))->view.key2 =
         int16_t(pickedPin().pad);
     accepted = UeSym();
-    if (accepted) Ui->dragInitialised = false;  // a typed place stays
+    if (accepted) Ui->followsPointer = false;  // a typed place stays
   });
   if (!accepted) return isMoving() ? 1 : pinCancel();
   return editsFootprint() ? 1 : pinEditRestart(false);
@@ -188,7 +188,7 @@ int PinToolChoice(int command) {
       return trackPointer(kCursorCommand);
     case IDM_EXTEND:  // what is carried goes back, and the tool picks the next pad
       if (isMoving() && pickedPinIsNew()) return 1;
-      if (isMoving()) return pinCancel(), Ui->dragInitialised = false, 0;
+      if (isMoving()) return pinCancel(), Ui->followsPointer = false, 0;
       [[fallthrough]];
     case IDM_SELECT:
       return editsFootprint() ? pinEditRestart(true) : (pinCancel(), 0);

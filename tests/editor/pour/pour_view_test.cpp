@@ -120,7 +120,7 @@ TEST_F(PoursInView, TheRatsnestFollowsAMoveAndItsUndo) {
   board.connect({a, 1}, {board.component("U2", {7000, 2500}).pad({0, 0}), 1}, "GND");
   change(pour, [](DbObs& zone) { zone.net = int16_t(Board::net("GND")); });
   open();
-  Ui->dragInitialised = true;
+  Ui->followsPointer = true;
   command(kComponentTool);
   idle();
   const auto showsLine = [&] { return std::ranges::count(picture(), kYellow) > 100; };
@@ -151,7 +151,7 @@ TEST_F(PoursInView, UndoFillsAgainWhatWasFilledAfterTheEdit) {
   board.track({{2200, 1700}, {3800, 1700}, {3800, 3300}, {2200, 3300}, {2200, 1700}});
   change(pour, [](DbObs& zone) { zone.net = int16_t(Board::net("GND")); });
   open();
-  Ui->dragInitialised = true;
+  Ui->followsPointer = true;
   command(kComponentTool);
   idle();
   ASSERT_EQ(markersOf(kErrPadNotPoured), 1) << "a track runs around U1";

@@ -38,7 +38,7 @@ class Hand : public MappedBoard {
     if (checks) command(cmd::kOnlineChecks);
     ASSERT_EQ(Ui->kind, checks ? kRouteWindow : kDesignWindow);
     WinSetLayer(1);
-    Ui->dragInitialised = true;  // as in the editor's first window
+    Ui->followsPointer = true;  // as in the editor's first window
     command(tool);
   }
   void command(int id) {

@@ -210,7 +210,7 @@ TEST_F(Hand, AnArrowKeyMovesThePointerAndLaysNothing) {
   start(cmd::kDefaultRouting);
   const auto before = copper();
   click({14, 10}), point({20, 14});
-  Ui->dragInitialised = false;
+  Ui->followsPointer = false;
   script::pressKey(window, platform::VK_RIGHT), script::settle();
   EXPECT_EQ(copper(), before);
   EXPECT_TRUE(holdsConnection());

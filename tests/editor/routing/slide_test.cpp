@@ -299,7 +299,7 @@ TEST_F(SplitMode, LeavesTheHandAsItWasWhenAnotherToolIsChosen) {
   command(kRouteTool);
   command(IDM_LET_GO), command(IDM_LET_GO);
   EXPECT_FALSE(isEditing());
-  EXPECT_TRUE(Ui->dragInitialised);
+  EXPECT_TRUE(Ui->followsPointer);
 }
 
 TEST_F(SplitMode, BeginsWithItsKeyOverASegment) {

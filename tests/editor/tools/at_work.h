@@ -58,7 +58,7 @@ class AtWork : public DesignView {
 
   void start(int tool) {
     if (!window) open(), WinSetLayer(1);
-    Ui->dragInitialised = true;
+    Ui->followsPointer = true;
     command(tool);
   }
   void point(Point p) { script::moveMouse(window, pixelOf(p.x, p.y)), script::settle(); }

@@ -196,7 +196,7 @@ TEST_F(InHand, WhatLiesOffTheGridStaysThereUntilItIsMoved) {
       script::click(activeWindow(), pixelOf(pick.at), script::Button::Left, pick.modifiers);
       rest();
       ASSERT_GT(AltGetDepth(), 0);
-      if (!Ui->dragInitialised) choose(cmd::kFollowPointer);
+      if (!Ui->followsPointer) choose(cmd::kFollowPointer);
       end(pick.at), press(platform::VK_ESCAPE);
       EXPECT_EQ(StoredBoard().changesSince(board), "");
       EXPECT_TRUE(numberOfLastEdit() == edit && !isBoardModified());

@@ -32,7 +32,7 @@ class PickingMore : public AtWork {
   /// One follows the pointer to the other.
   void pickBoth(const Pair& pair) {
     click(pair.one, pair.tool == kBlockTool ? script::kCtrl : script::kNone);
-    if (!Ui->dragInitialised) command(cmd::kFollowPointer);
+    if (!Ui->followsPointer) command(cmd::kFollowPointer);
     click(pair.other, script::kCtrl);
   }
 
@@ -63,7 +63,7 @@ TEST_F(PickingMore, BringsBackWhatWasOnlyCarriedAndAllOfItRests) {
       const unsigned edit = numberOfLastEdit();
       const auto untouched = freshPicture();
       pickBoth(pair);
-      EXPECT_FALSE(Ui->dragInitialised);
+      EXPECT_FALSE(Ui->followsPointer);
       EXPECT_EQ(pickedRecords(), pair.tool == kPinTool ? 1 : 2);
       key(platform::VK_ESCAPE);
       EXPECT_EQ(AltGetDepth(), 0);

@@ -126,7 +126,7 @@ TEST_F(ViewMouse, SpaceBarDragsAndAnOpenEditComesAlong) {
   EXPECT_EQ(commandsOf(withSpaceBar), (Commands{IDM_START_DRAG, IDM_MOUSE_DRAG, IDM_END_DRAG}));
 
   AltPush();
-  Ui->dragInitialised = false;
+  Ui->followsPointer = false;
   EXPECT_EQ(commandsOf(withSpaceBar), (Commands{IDM_START_DRAG, IDM_DRAG_INIT, cmd::kFollowPointer,
                                                 IDM_MOUSE_DRAG, IDM_END_DRAG}));
   AltPop(0);
@@ -164,7 +164,7 @@ TEST_F(ViewMouse, DraggingOutOfTheWindowLeavesTheCursorInside) {
 
 TEST_F(ViewMouse, HeldArrowKeyMovesFasterAndFaster) {
   Ui->gridX = Ui->gridY = 100;
-  Ui->dragInitialised = true;
+  Ui->followsPointer = true;
   script::moveMouse(window, {500, 250});
   script::settle();
   const int start = Ui->snappedX;

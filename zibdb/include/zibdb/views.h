@@ -36,7 +36,6 @@ enum WindowFlag : int {
   kWinGrey = 0x080,            ///< only what is highlighted has its colour
   kWinCursorHeld = 0x100,      ///< the mouse moves, the cursor point does not
   kWinBoxDrag = 0x200,         ///< a box is dragged over the running edit
-  kWinAllOfFootprint = 0x400,  ///< never set
   kWinContextEntries = 0x800,  ///< entries of the edit that are only context are drawn, too
 };
 
@@ -63,10 +62,7 @@ struct ProbedObject {
   int flags = 0;
 };
 
-constexpr double kPrintVisibleArea = 65535.0;  ///< the print scale that fits it to the page
-
 struct WinRecord : CursorState {
-  double printScale = 0;
   bool dragBoxShown = false;  ///< every drawing routine takes it away first
   bool dragBoxDrawn = false;  ///< a small one counts as shown and leaves no trace
   bool graphic = false;       ///< shows a board, not a spreadsheet
@@ -76,7 +72,7 @@ struct WinRecord : CursorState {
   int tool = 0;  ///< command id, as the next
   int nextTool = 0;
   bool inCommand = false;         ///< handles a command from a menu or a key
-  bool dragInitialised = false;   ///< also: what the edit holds is drawn in full, not as a ghost
+  bool followsPointer = false;    ///< what the edit holds, drawn as a ghost; else it rests
   int returnKind = kRouteWindow;  ///< the kind to go back to after a check
   int DRCEnabled = 0;             ///< the routing state takes part in every edit
   int layer = 0;                  ///< the current one, 0 is the global layer

@@ -86,7 +86,6 @@ void DrawCompPads(int component, const DbComp* record, int mode, int fromTable) 
     DrawCompName(record, mode);
     return;
   }
-  if (Ui->flags & kWinAllOfFootprint) drawComponentMarks(*record);
   const int pads = padCount(*record, fromTable);
   for (int i = 1; i <= pads; ++i)
     drawPlacedPad(component, *record, i, placedPad(*record, i, fromTable), mode);

@@ -123,7 +123,7 @@ void ViewDrawObs(const DbObs* obstacle, int mode, int fromTable) {
     DrawObsOutline(placed.get(), mode);
   };
   if (obstacle->owner < 0) return drawAt(-obstacle->owner);
-  if (!drawSettings.editsLibrary && !(Ui->flags & kWinAllOfFootprint)) return;
+  if (!drawSettings.editsLibrary) return;
   if (!KindIdValid(kKindFootprint, obstacle->owner)) return;  // new in the open edit
   for (int id = CompSymNext(0, obstacle->owner); id != 0; id = CompSymNext(id, obstacle->owner))
     drawAt(id);

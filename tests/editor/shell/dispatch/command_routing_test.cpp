@@ -74,7 +74,7 @@ TEST_F(CommandRouting, LettingGoWithoutADragIsAClickForToolsThatHold) {
     used = -1;
     offered.clear();
     window.record.tool = c.tool;
-    window.record.dragInitialised = c.dragged;
+    window.record.followsPointer = c.dragged;
     EXPECT_EQ(UiRouteCommand(IDM_LET_GO), 1);
     EXPECT_EQ(offered, c.expected) << c.tool << c.dragged;
   }
