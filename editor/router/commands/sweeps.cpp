@@ -29,8 +29,10 @@
 #include "editor/views/views.h"
 #include "messages/base.h"
 #include "messages/router.h"
+#include "platform/own_files.h"
 #include "platform/windows.h"
 #include "zibdb.h"
+#include "zibdb/backups.h"
 #include "zibdb/file_fault.h"
 #include "zibdb/message_format.h"
 
@@ -59,6 +61,7 @@ struct Batch {
   bool hasMovedView = false;
   View view;  ///< as the person had it
   int routedAtBackup = 0;
+  std::string backup = {};  ///< the stamp of the one that it has made
   int unroutedBefore = 0;
   RunClock::time_point start;
 };
@@ -286,6 +289,14 @@ bool moveToConnections() {
   return false;
 }
 
+/// The next backup replaces it, and so never one of the person's.
+void backUpBatch() {
+  const AsInFiles plain;
+  const std::string newest = backupName(1);
+  const bool isOwn = !batch.backup.empty() && platform::fileStamp(newest) == batch.backup;
+  if (DbBackup(isOwn)) batch.backup = platform::fileStamp(newest);
+}
+
 void resumeAtIdle() { host::interrupted() ? void(routeChoice(IDM_LET_GO)) : autoResume(); }
 
 }  // namespace
@@ -324,10 +335,8 @@ void moveToNextWindow() {
     return nextSweep();
   // Where nobody works there is only the result to lose, and backups push out the person's.
   if (!hasSwitch('k') && boardHeader().modified &&
-      MzGoal.routedCount != std::exchange(batch.routedAtBackup, MzGoal.routedCount)) {
-    const AsInFiles plain;
-    DbBackup();
-  }
+      MzGoal.routedCount != std::exchange(batch.routedAtBackup, MzGoal.routedCount))
+    backUpBatch();
   moveMapTo(currentWindow());
   if (!host::interrupted() && beginWindow() && host::isWatched()) DrawRouteWindowBox(1);
 }

@@ -93,7 +93,6 @@ void commitPads() {
   if (reduced.empty()) return;
   joinLastEdit([&] { openEndsAt(reduced); });
   UrObjInvalidate();
-  WinRedrawAll();
 }
 
 void updateFreeVias() {

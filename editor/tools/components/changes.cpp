@@ -23,15 +23,22 @@ bool standsAlone(const DbComp& component) {
   return !(component.flags & kCompNotPlaced) && component.cluster == 0;
 }
 
+/// Around the pad centres of a component; without pads, around all of it.
+Extents padBox(int id, const DbComp& component) {
+  Extents box;
+  const int pads = padCountOf(component);
+  if (pads == 0) include(box, boxOf(component));
+  for (int pad = 1; pad <= pads; ++pad) box.add(padPlace(id, pad));
+  return box;
+}
+
 /// Around the pad centres of the selection; with `all` also of clusters and unplaced components.
 Extents padBox(bool all) {
   Extents box;
   for (const AltView& entry : editEntries(kKindComponent)) {
     const DbComp& component = recordOf<DbComp>(entry);
-    if (!isSelected(entry) || !(all || standsAlone(component))) continue;
-    const int pads = padCountOf(component);
-    if (pads == 0) include(box, boxOf(component));
-    for (int pad = 1; pad <= pads; ++pad) box.add(padPlace(entry.id, pad));
+    if (isSelected(entry) && (all || standsAlone(component)))
+      include(box, padBox(entry.id, component));
   }
   return box;
 }
@@ -44,10 +51,11 @@ void restartRatsnest() {
   refreshPairs();
 }
 
+/// About the middle of its pads, which stay where they were; a second time brings all back.
 void mirror(int id) {
   DbComp component = latestComp(id);
   CompExtentsFromAlt(id, &component);
-  const int offset = centreOf(boxOf(component)).x - component.x;
+  const Extents box = padBox(id, component);
   const ScratchSym footprint;
   if (!isFreeVia(component) && component.footprint != 0) {
     AltGet(kKindFootprint, component.footprint, footprint.get());
@@ -56,8 +64,8 @@ void mirror(int id) {
     component = latestComp(id);
     AltGet(kKindFootprint, component.footprint, footprint.get());
     if (inLibrary()) component.name = footprint->name;
+    component.x += (box.xMin - component.x) + (box.xMax - component.x);
   }
-  component.x += 2 * offset;
   CompExtentsFromAlt(id, &component);
   putInEdit(kKindComponent, id, &component, 0);
 }

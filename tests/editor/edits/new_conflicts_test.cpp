@@ -4,6 +4,7 @@
 
 #include "editor/clearances/markers.h"
 #include "editor/sheets/sheet.h"
+#include "editor/sheets/window/grid.h"
 #include "support/conflicts.h"
 #include "support/markers.h"
 #include "support/person.h"
@@ -239,12 +240,12 @@ TEST_F(NewConflicts, OfHolesWithThePlaneAroundThemAreMarked) {
 TEST_F(NewConflicts, APadThatLeavesItsLayerOpensItsTracks) {
   const StoredBoard before;
   const Conflicts known = conflictsOfBoard();
-  inSheet(
-      kPadstackSheet,
-      [] {
-        return Row{CompGetPinPadstack(CompFind("R2"), 1), 1};
-      },
-      cmd::kCopyPadstackLayer, "choose 64191 2, choose 64194 1, set 64197 0, " + kOk);
+  choose(kPadstackSheet), selectRows({{CompGetPinPadstack(CompFind("R2"), 1), 1}}, -1);
+  EditScrollToRow(Ui->topRow - 3);
+  const int top = Ui->topRow;
+  script::dialog("choose 64191 2, choose 64194 1, set 64197 0, " + kOk);
+  choose(cmd::kCopyPadstackLayer);
+  EXPECT_EQ(Ui->topRow, top) << "the next click is for another padstack";
   EXPECT_FALSE(hasShapeOn(CompGetPinPadstack(CompFind("R2"), 1), 1));
   EXPECT_EQ(conflictsOfBoard(), known);
   EXPECT_NE(StoredBoard().changesSince(before), "");

@@ -80,6 +80,11 @@ constexpr Act kActs[] = {
        for (int turn = 0; turn < 4; ++turn) choose(cmd::kRotate);
        click(padOf("R9"));
      }},
+    {"a part is turned over and back",
+     [] {
+       pickPart(), choose(cmd::kOppositeSide), choose(cmd::kOppositeSide);
+       click(padOf("R9"));
+     }},
     {"the dialog of a text is confirmed",
      [] { pickText(), script::dialog(kOk), choose(cmd::kProperties), press(platform::VK_ESCAPE); }},
     {"a finished track is finished",
@@ -202,6 +207,13 @@ TEST_F(InHand, WhatLiesOffTheGridStaysThereUntilItIsMoved) {
       EXPECT_TRUE(numberOfLastEdit() == edit && !isBoardModified());
     }
   }
+}
+
+TEST_F(InHand, APlugIsTurnedOverWhereItsPadsAreWhateverMarksItsFirstOne) {
+  const Point first = padOf("J2"), last = padOf("J2", 6);
+  choose(kComponentTool), click(first), choose(cmd::kOppositeSide), click(first);
+  EXPECT_EQ(padOf("J2"), last);
+  EXPECT_EQ(padOf("J2", 6), first);
 }
 
 TEST_F(InHand, ATrackThatIsClickedTwiceStays) {

@@ -287,7 +287,7 @@ std::string backupName(int number) {
 }
 
 /// The new backup is whole before any older one moves.
-int DbBackup() {
+int DbBackup(bool replacesNewest) {
   if (saving) return 0;
   requireDb(21901, 0);
   DbAttr attribute;
@@ -304,7 +304,7 @@ int DbBackup() {
     return 0;
   }
   int last = 1;  // the place that the oldest one moves to or is dropped from
-  while (last < kept && platform::fileExists(backupName(last))) last++;
+  while (!replacesNewest && last < kept && platform::fileExists(backupName(last))) last++;
   for (int i = last; i > 1; i--) platform::renameFile(backupName(i - 1), backupName(i));
   if (!platform::renameFile(fresh, backupName(1))) {
     noteFileFault(backupName(1), std::strerror(errno));

@@ -13,7 +13,8 @@
 /// and colour rules, 2 layers and colour rules, 3 reports.
 int DbSave(const char* path, int mode);
 int DbSaveV70(const char* path, int mode);  ///< in the older 7.0 form
-int DbBackup();                             ///< rotates the numbered backups and writes the first
+/// Writes the first of the numbered backups; the others move up, unless it replaces the newest.
+int DbBackup(bool replacesNewest = false);
 
 // ---- loading
 

@@ -26,7 +26,9 @@
 #include "support/parts.h"
 #include "support/stored_board.h"
 #include "support/windows.h"
+#include "zibdb/backups.h"
 #include "zibdb/corners.h"
+#include "zibdb/file_fault.h"
 #include "zibdb/holes.h"
 #include "zibdb/last_edit.h"
 #include "zibdb/message_format.h"
@@ -72,6 +74,12 @@ void changeSweeps(Change change) {
     SfPut(&sweep);
   }
   changeHeader([](dbView& header) { header.strategyEntry = 0; });
+}
+
+void inSmallWindows(DbSf& sweep) {
+  sweep.startDirection[0] = kSweepUp;
+  sweep.mapWidth = sweep.mapHeight = 70;
+  sweep.overlapX = sweep.overlapY = 20;
 }
 
 class Autoroute : public testing::Test {
@@ -362,6 +370,31 @@ TEST_F(Autoroute, SweepsWithoutWindowsAndInManySmallOnes) {
     EXPECT_EQ(left(), 0) << inWindows;
     EXPECT_EQ(markersOfACheck(), "") << inWindows;
   }
+}
+
+/// The first one fails, and the person makes another in the middle of the run.
+TEST_F(Autoroute, ARunReplacesNoBackupButItsOwn) {
+  const auto backups = [] {
+    std::vector<std::string> contents;
+    while (fileExists(backupName(int(contents.size()) + 1)))
+      contents.push_back(contentOf(backupName(int(contents.size()) + 1)));
+    return contents;
+  };
+  send(cmd::kAutoUnrouteBoard), changeSweeps(inSmallWindows);
+  std::filesystem::create_directory("kept");
+  script::dialog("set 50347 kept, click 31340"), send(cmd::kBackupSettings);
+  send(cmd::kBackup);
+  const std::string before = backups().at(0);
+
+  std::filesystem::rename("kept", "away");
+  send(cmd::kAutoRouteBoard), work([] { return !lastFileFault().empty(); });
+  std::filesystem::rename("away", "kept");
+  work([&] { return backups().size() > 1; });
+  send(cmd::kBackup);
+  const std::string meanwhile = backups().at(0);
+  work();
+  ASSERT_EQ(backups().size(), 4u);
+  EXPECT_TRUE(backups()[1] == meanwhile && backups()[3] == before);
 }
 
 TEST_F(Autoroute, AFastSweepIsCheckedAndFinishedByTheNext) {
@@ -817,13 +850,7 @@ TEST(Batch, WithSwitchWItEndsAfterTheLastSweepAndSavesNothing) {
 
 TEST(Batch, MakesNoBackupsThatWouldPushOutThePersons) {
   copyDemo();
-  changeDemo("demo.ZIB", [] {
-    changeSweeps([](DbSf& sweep) {
-      sweep.startDirection[0] = kSweepUp;
-      sweep.mapWidth = sweep.mapHeight = 70;
-      sweep.overlapX = sweep.overlapY = 20;
-    });
-  });
+  changeDemo("demo.ZIB", [] { changeSweeps(inSmallWindows); });
   ASSERT_EQ(runBatch("demo.ZIB out.ZIB", "-b -k", ""), 0) << contentOf("said");
   EXPECT_FALSE(std::filesystem::exists("BACKUP1.ZIB"));
 }
