@@ -75,26 +75,30 @@ void drawOutline() {
   ASSERT_EQ(inMils(placeOf(outline.corner[2])), (Point{2000, 1500}));
 }
 
-void drawFootprint() {
-  const std::string unit = boardHeader().flags & kBoardMetric ? click(kMetric) : "";
+void drawFootprints() {
+  const bool isMetric = boardHeader().flags & kBoardMetric;
   choose(cmd::kLibraryManager);
-  script::dialog(set(kFootprintName, "SWITCH") + unit + "click 1");
-  pressInManager(library_manager::kCreate);
-  platform::raiseWindow(LibManWindow()), rest();  // as a click on its button has done
-  pointAt({100, 0});
-  ASSERT_EQ(platform::focusWindow(), activeWindow()) << "keys go where the pointer is";
-  press('O');
-  press(platform::VK_INSERT), pointAt({200, 0});
-  ASSERT_EQ(Ui->movedX, lengthOfInches(200 * mil) - boardHeader().placementGridX)
-      << "since it was added, beside the first";
-  click({200, 0});
-  drawBox({-75, -75}, {275, 75});
-  changeObstacleAt({100, 75}, set(kObstacleKind, "Drawing") + set(kObstacleLayer, "SSTOP"));
-  drawBox({-100, -100}, {300, 100});
-  changeObstacleAt({100, 100},
-                   set(kObstacleKind, "Placement outline") + set(kObstacleLayer, "ASYTOP"));
-  script::dialog("click 1");
-  pressInManager(library_manager::kSave);
+  for (const std::string name : {"LEVER", "SWITCH"}) {
+    script::dialog(set(kFootprintName, name) + (isMetric ? click(kMetric) : "") + "click 1");
+    pressInManager(library_manager::kCreate);
+    platform::raiseWindow(LibManWindow()), rest();  // as a click on its button has done
+    if (name == "SWITCH") choose(cmd::kPickPins);
+    pointAt({100, 0});
+    ASSERT_EQ(platform::focusWindow(), activeWindow()) << "keys go where the pointer is";
+    press('O');
+    press(platform::VK_INSERT), pointAt({200, 0});
+    ASSERT_EQ(Ui->movedX, lengthOfInches(200 * mil) - boardHeader().placementGridX)
+        << "since it was added, beside the first";
+    click({200, 0});
+    drawBox({-75, -75}, {275, 75});
+    changeObstacleAt({100, 75}, set(kObstacleKind, "Drawing") + set(kObstacleLayer, "SSTOP"));
+    drawBox({-100, -100}, {300, 100});
+    changeObstacleAt({100, 100},
+                     set(kObstacleKind, "Placement outline") + set(kObstacleLayer, "ASYTOP"));
+    script::dialog("click 1");
+    pressInManager(library_manager::kSave);
+    ASSERT_EQ(holds(lastBox(), "Proceed with conversion?"), isMetric);
+  }
   choose(cmd::kClose);
   ASSERT_FALSE(LibManIsOpen());
 }
@@ -224,9 +228,9 @@ TEST_P(FirstBoard, GoesFromATemplateToThePlots) {
     std::filesystem::copy(platform::installationFolder() + "/" + file, file);
   startEditor("demo.ZIB");
   rest();
-  for (const auto step : {GetParam() ? beginInMillimetres : beginInMils, drawOutline, drawFootprint,
-                          addParts, connectPins, place, route, pourGround, makeAndMendAnError,
-                          saveCloseAndOpen, plot, report}) {
+  for (const auto step : {GetParam() ? beginInMillimetres : beginInMils, drawOutline,
+                          drawFootprints, addParts, connectPins, place, route, pourGround,
+                          makeAndMendAnError, saveCloseAndOpen, plot, report}) {
     ASSERT_NO_FATAL_FAILURE(step());
     ASSERT_EQ(script::faults(), std::vector<std::string>{});
   }
