@@ -210,12 +210,13 @@ int32_t State::printOf(std::vector<Piece>& tracks) const {
 
 void State::addNets() {
   std::vector<std::vector<Piece>> tracks(board_.netCount + 1), locked = tracks;
+  constexpr int kOrdinaryVia = 1;  // more or fewer of these are no change of the kinds
   std::vector<std::set<std::array<int, 3>>> vias(board_.netCount + 1);  // places and padstacks
   for (int id = 1; id <= board_.connectionCount; ++id) {
     const DbConn& route = *ConnGetPtr(id);
     addPieces(route, tracks[route.net], false), addPieces(route, locked[route.net], true);
     for (const DbCrn& corner : cornersOf(route))
-      if (corner.via != 0) vias[route.net].insert({corner.x, corner.y, corner.via});
+      if (corner.via > kOrdinaryVia) vias[route.net].insert({corner.x, corner.y, corner.via});
   }
   for (int id = 1; id <= board_.netCount; ++id) {
     const DbNet& net = *NetGetPtr(id);
@@ -227,7 +228,7 @@ void State::addNets() {
     add(net.uid, kTracks, printOf(tracks[id]) | 1);
     add(net.uid, kTrackLocks, printOf(locked[id]));
     add(net.uid, kNetRules, print), add(net.uid, kNetColor, net.color);
-    add(net.uid, kRouting, net.flags & kRoutingFlags);
+    add(net.uid, kRouting, (net.flags & kRoutingFlags) | 2);
     uint32_t kinds = 0;
     for (const auto& [x, y, padstack] : vias[id]) kinds += printOfName(ThruGetPtr(padstack)->name);
     add(net.uid, kViaKinds, kinds | 1);

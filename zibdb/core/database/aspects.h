@@ -19,8 +19,8 @@ constexpr int kLockFlags = kCompLocked | kCompFixed;
 constexpr int kPlaceFlags = kCompNotPlaced | kCompBottom;
 constexpr int kRoutingFlags = kNetNotSelectable | kNetLeftToPlanes;
 
-/// Board files have these numbers: a new one comes after the last but kNetOfPin. Of the last one
-/// each thing has a number that is not 0, so that a board tells up to where it has noted them.
+/// Board files have these numbers: a new one comes after the last but kNetOfPin. From kRouting on
+/// each thing has one that is not 0: so what a board lacks was not noted yet when it was saved.
 enum Aspect : int32_t {
   kNameOfPart,
   kPlace,  ///< with the net of a free via

@@ -61,7 +61,7 @@ void noteAnew(SinceWhen sinceWhen) {
 /// Where two boards write the same in one way. What else has changed in a merge is as in the file,
 /// though perhaps rounded, or with other unique ids.
 bool isExact(int32_t aspect) {
-  return aspect == kNameOfPart || aspect == kNameOfNet || aspect == kTracks;
+  return aspect == kNameOfPart || aspect == kNameOfNet || aspect == kTracks || aspect == kViaKinds;
 }
 
 template <class Item>
@@ -96,13 +96,12 @@ const Noted* SaveHistory::find(int32_t uid, int32_t aspect) const {
 }
 
 void noteSave() {
-  // What a former version has not noted, nobody has changed.
-  int32_t last = 0;
-  for (const Noted& item : activeDb->saves.noted)
-    if (item.aspect < kNetOfPin) last = std::max(last, item.aspect);
-  noteAnew([=, isConverted = activeDb->saves.isConverted](const Noted& now, const Noted* before) {
-    if (last != 0 && now.aspect > last && now.aspect < kNetOfPin) return kNobodys;
-    const bool isRounded = isConverted && now.aspect == kTracks;
+  noteAnew([&saves = activeDb->saves](const Noted& now, const Noted* before) {
+    // What a former version has not noted of a thing, nobody has changed.
+    if (!before && now.aspect >= kRouting && now.aspect < kNetOfPin &&
+        std::ranges::binary_search(saves.noted, now.uid, {}, &Noted::uid))
+      return kNobodys;
+    const bool isRounded = saves.isConverted && now.aspect == kTracks;
     return before && (before->number == now.number || isRounded) ? before->save : 0;
   });
 }
@@ -118,7 +117,9 @@ void noteMerge(const SaveHistory& ofFile, const std::map<int32_t, int32_t>& uids
     const Noted* const there =
         ofFile.find(uid != uidsInFile.end() ? uid->second : now.uid, now.aspect);
     const bool isAsBefore = before && before->number == now.number;
-    if (!there || (isAsBefore && !board.isNews(there))) return isAsBefore ? before->save : 0;
+    // Vias for which a board lacks the kind or the room are no change of those that the file has.
+    const bool isNews = board.isNews(there) && !(isAsBefore && now.aspect == kViaKinds);
+    if (!there || (isAsBefore && !isNews)) return isAsBefore ? before->save : 0;
     // What the file had changed and the board keeps as it was, is so by this merge.
     const bool isOfFile = there->number == now.number || (!isAsBefore && !isExact(now.aspect));
     return isOfFile ? there->save : 0;

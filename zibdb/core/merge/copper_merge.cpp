@@ -9,6 +9,7 @@
 #include "zibdb/copper_clearing.h"
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/core/merge/copper_choice.h"
+#include "zibdb/core/merge/copper_details.h"
 #include "zibdb/core/merge/merge_report.h"
 #include "zibdb/core/merge/places.h"
 #include "zibdb/corners.h"
@@ -91,7 +92,6 @@ class CopperMerge {
   void clearRoutes(const CopperChoice& choice);
   void clearVias(const CopperChoice& choice);
   void warnOfPads();
-  void takeLocks(int net, Side side) const;
   bool staysAsItIs(int net, const CopperChoice::Net& chosen) const;
   void setAside(int net, const CopperChoice::Net& chosen);
   void traceAnew() const;
@@ -226,37 +226,6 @@ void CopperMerge::clearVias(const CopperChoice& choice) {
   }
 }
 
-/// What both sides have of a net is locked as that side has it which alone has changed the locks,
-/// also where the tracks of the other one stay.
-void CopperMerge::takeLocks(int net, Side side) const {
-  const Changed locks = merge_.changeOf(NetGetPtr(net)->uid, kTrackLocks);
-  const bool isOfOther = side == kBoard ? locks.inFile && !locks.onBoard : locks.isOnlyOnBoard();
-  if (!sides_.areOfCopy() || locks.isAlike || !isOfOther) return;
-  const NetSides& sides = sides_.nets.at(net);
-  CopperThere locked(sides.isPartial);
-  const ScratchConn route;
-  for (const int id : sides.sides[otherThan(side)].routes) {
-    sides_.read(id, *route);
-    for (DbCrn& corner : std::span(route->corner, size_t(route->cornerCount)))
-      if (!(corner.flags & kCornerLocked)) corner.layer = corner.via = 0;
-    locked.add(*route);
-  }
-  for (const int id : sides.sides[side].routes) {
-    ConnGet(id, route.get());
-    const RouteParts now = locked.partsOf(*route);
-    const auto lock = [&](int i, bool isLocked) {
-      int16_t& flags = route->corner[i].flags;
-      flags = int16_t(isLocked ? flags | kCornerLocked : flags & ~kCornerLocked);
-    };
-    for (const int i : sides_.inBoth(id).tracks) {
-      lock(i, now.tracks.contains(i));
-      if (const int last = route->cornerCount - 1; nextCorner(*route, i) == last)
-        lock(last, now.tracks.contains(i));
-    }
-    ConnPut(id, route.get());
-  }
-}
-
 bool CopperMerge::staysAsItIs(int net, const CopperChoice::Net& chosen) const {
   const NetSides& sides = sides_.nets.at(net);
   const NetSides::Copper& copper = sides.sides[chosen.side];
@@ -362,11 +331,10 @@ bool CopperMerge::run() {
   const CopperChoice choice(sides_, comes_.near(), stays_.near());
   if (origins_.hasNetsOfFile()) reportPins();
   warnOfPads(), clearRoutes(choice), clearVias(choice);
-  bool isChanged = false;
+  bool isChanged = settleDetails(merge_, sides_, choice);
   Connections gone = sides_.outdated;
   for (const auto& [net, sides] : sides_.nets) {
     const CopperChoice::Net chosen = choice.of(net);
-    takeLocks(net, chosen.side);
     const bool stays = staysAsItIs(net, chosen);
     if (!stays) setAside(net, chosen);
     isChanged |= !stays || chosen.side == kFile;

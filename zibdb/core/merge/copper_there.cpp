@@ -45,12 +45,10 @@ bool canLieOn(const Figure& piece, const Figure& track) {
   return track.core != Figure::kArc || areNear(spotOf(piece, 2), spotOf(track, 2));
 }
 
-/// Whether the one joins all that the other joins there. A via of another kind needs other room.
+/// Whether the one joins all that the other joins there. No place is drilled twice.
 bool standsFor(int padstack, int other) {
   constexpr int kNoCopper = kLayerDocument | kLayerDrill | kLayerUnused;
-  if (padstack == other) return true;
-  if (std::max(padstack, other) <= boardHeader().viaPadstackCount) return false;
-  if (holeOf(*ThruGetPtr(padstack))) return true;
+  if (padstack == other || holeOf(*ThruGetPtr(padstack))) return true;
   for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
     if (!(LevGetPtr(layer)->flags & kNoCopper) && hasShapeOn(other, layer) &&
         !hasShapeOn(padstack, layer))

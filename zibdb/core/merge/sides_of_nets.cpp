@@ -124,15 +124,11 @@ std::vector<int> SidesOfNets::stitches(int net, Side side) const {
 void SidesOfNets::readChanges() {
   for (auto& [id, net] : nets) {
     const int32_t uid = NetGetPtr(id)->uid;
+    const Changed tracks = merge_.changeOf(uid, kTracks), locks = merge_.changeOf(uid, kTrackLocks);
     NetSides::Copper &board = net.sides[kBoard], &file = net.sides[kFile];
-    net.isAlike = board.vias == file.vias;
-    file.hasChanged = !areOfCopy() && file.hasTracks;
-    for (const Aspect aspect : {kTracks, kTrackLocks, kViaKinds}) {
-      const Changed change = merge_.changeOf(uid, aspect);
-      net.isAlike &= change.isAlike;
-      board.hasChanged |= change.onBoard;
-      file.hasChanged |= areOfCopy() && change.inFile;
-    }
+    net.isAlike = tracks.isAlike && locks.isAlike && board.vias == file.vias;
+    board.hasChanged = tracks.onBoard || locks.onBoard;
+    file.hasChanged = areOfCopy() ? tracks.inFile || locks.inFile : file.hasTracks;
   }
 }
 

@@ -921,6 +921,8 @@ TEST_F(ChangedCopy, HasLocksAndViasAsOnlyOneHasSetThem) {
   } cases[] = {
       {"larger vias", enlargeVias, nothing, "1 large, 0 locked"},
       {"larger vias, and another net led past", enlargeVias, sdaThrough, "1 large, 0 locked"},
+      {"larger vias, and a track widened", enlargeVias, widenFirst, "1 large, 0 locked"},
+      {"larger vias, and all locked", enlargeVias, lockGnd, "1 large, 2 locked"},
       {"not to be routed", [] { setRouting(kNetNotSelectable); }, nothing,
        "0 large, 0 locked, not routed"},
       {"locked", lockGnd, nothing, "0 large, 2 locked"},
@@ -942,7 +944,7 @@ TEST_F(ChangedCopy, HasLocksAndViasAsOnlyOneHasSetThem) {
     }
   // A track that lies where the larger via would be.
   makeCopy(enlargeVias), openBoard(kBoard), sdaBesideVia();
-  EXPECT_NE(merge().find("Net GND keeps the tracks of the board"), std::string::npos);
+  EXPECT_NE(merge().find("Net GND has no room for some vias of one side: 1"), std::string::npos);
   EXPECT_EQ(detailsOfGnd(), "0 large, 0 locked");
 }
 
@@ -1021,7 +1023,7 @@ void deleteStitch(Point at) { deleteRecords(kKindComponent, {unlink(at)}); }
 TEST_F(ChangedCopy, HasTheFreeViasThatNobodyHasDeleted) {
   constexpr Point kA{50000, 10000}, kB{60000, 10000}, kC{70000, 10000}, kBesideA{51250, 10000};
   const auto nothing = [] {};
-  const std::string noRoom = "GND has no room for some free vias of one side: 1";
+  const std::string noRoom = "GND has no room for some vias of one side: 1";
   const struct {
     const char* what;
     std::function<void()> before, inCopy, onBoard;
@@ -1064,7 +1066,7 @@ TEST_F(ChangedCopy, HasTheFreeViasThatNobodyHasDeleted) {
        },
        [&] { gndBelow(), stitchVcc(kA); },
        {kA},
-       "VCC has no room for some free vias of one side: 1"},
+       "VCC has no room for some vias of one side: 1"},
       {"one replaced there for another net, and another put here",
        [&] { stitch(kA); },
        [&] { deleteStitch(kA), stitchVcc(kA); },

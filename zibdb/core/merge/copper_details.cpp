@@ -1,0 +1,156 @@
+#include "zibdb/core/merge/copper_details.h"
+
+#include <array>
+#include <optional>
+#include <span>
+
+#include "messages/library.h"
+#include "zibdb/core/merge/merge_report.h"
+#include "zibdb/core/merge/places.h"
+#include "zibdb/database.h"
+#include "zibdb/message_format.h"
+#include "zibdb/scratch.h"
+
+namespace {
+
+/// Whether it joins the layers that the other one joins.
+bool joinsAll(int padstack, int other) {
+  for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
+    if (carriesTracks(layer) && hasShapeOn(other, layer) && !hasShapeOn(padstack, layer))
+      return false;
+  return true;
+}
+
+class Details {
+ public:
+  Details(const Merging& merge, const SidesOfNets& sides, const CopperChoice& choice)
+      : merge_(merge), sides_(sides), choice_(choice) {}
+
+  bool run() {
+    for (const auto& [net, sides] : sides_.nets) takeLocks(net, sides), takeVias(net, sides);
+    return hasChanged_;
+  }
+
+ private:
+  /// Stores those for which change(route, id) is true.
+  template <class Change>
+  void eachRoute(const Connections& routes, Change change) {
+    const ScratchConn route;
+    for (const int id : routes) {
+      ConnGet(id, route.get());
+      if (!change(*route, id)) continue;
+      ConnPut(id, route.get()), hasChanged_ = true;
+    }
+  }
+  void takeLocks(int net, const NetSides& sides);
+  void takeVias(int net, const NetSides& sides);
+  bool hasRoom(Point at, int padstack, int net);
+
+  const Merging& merge_;
+  const SidesOfNets& sides_;
+  const CopperChoice& choice_;
+  std::optional<CopperClaim> copper_;  ///< all that the board will have
+  bool hasChanged_ = false;
+};
+
+/// A part of a board that comes back has lost the locks of tracks that went on to other parts.
+void Details::takeLocks(int net, const NetSides& sides) {
+  const Side side = choice_.of(net).side;
+  const Changed locks = merge_.changeOf(NetGetPtr(net)->uid, kTrackLocks);
+  const bool isOfOther = side == kBoard ? locks.inFile && !locks.onBoard : locks.isOnlyOnBoard();
+  if (locks.isAlike || !isOfOther || sides.isPartial) return;
+  CopperThere locked(false);
+  const ScratchConn route;
+  for (const int id : sides.sides[otherThan(side)].routes) {
+    sides_.read(id, *route);
+    for (DbCrn& corner : std::span(route->corner, size_t(route->cornerCount)))
+      if (!(corner.flags & kCornerLocked)) corner.layer = corner.via = 0;
+    locked.add(*route);
+  }
+  eachRoute(sides.sides[side].routes, [&](DbConn& route, int id) {
+    const std::set<int> now = locked.partsOf(route).tracks;
+    const auto lock = [&](int corner, bool isLocked) {
+      int16_t& flags = route.corner[corner].flags;
+      flags = int16_t(isLocked ? flags | kCornerLocked : flags & ~kCornerLocked);
+    };
+    const int last = route.cornerCount - 1;
+    for (const int i : sides_.inBoth(id).tracks) {
+      lock(i, now.contains(i));
+      if (nextCorner(route, i) == last) lock(last, now.contains(i));
+    }
+    return !sides_.inBoth(id).tracks.empty();
+  });
+}
+
+/// One of another kind stands only where it has room, and joins what tracks of the other side need.
+void Details::takeVias(int net, const NetSides& sides) {
+  const Changed change = merge_.changeOf(NetGetPtr(net)->uid, kViaKinds);
+  if (change.isAlike) return;
+  const Side own = change.inFile && !change.onBoard ? kFile : kBoard;
+  const CopperChoice::Net chosen = choice_.of(net);
+  constexpr int kSeveral = -1;  // each on layers of its own
+  struct Spot {
+    Point at;
+    std::array<int, 2> kinds = {};  ///< by side
+  };
+  std::vector<Spot> spots(1);
+  Places places;
+  const auto spotAt = [&](Point at) { return places.find(at, [](int) { return true; }); };
+  for (const Side side : {kBoard, kFile})
+    for (const int id : sides.sides[side].routes)
+      for (const DbCrn& corner : cornersOf(*ConnGetPtr(id))) {
+        if (corner.via == 0) continue;
+        int spot = spotAt(placeOf(corner));
+        if (spot == 0) {
+          places.add(placeOf(corner), spot = int(spots.size()));
+          spots.push_back({placeOf(corner)});
+        }
+        int& kind = spots[spot].kinds[side];
+        kind = kind == 0 || kind == corner.via ? corner.via : kSeveral;
+      }
+  int crowdedOut = 0;
+  for (auto& [at, kinds] : spots) {
+    int &kind = kinds[own], &other = kinds[otherThan(own)];
+    if (kind <= 0 || other <= 0 || kind == other) continue;
+    if ((own == chosen.side || joinsAll(kind, other)) && hasRoom(at, kind, net))
+      other = kind;
+    else
+      kind = other, ++crowdedOut;
+  }
+  if (crowdedOut != 0)
+    reportMerge(messageText(texts::copper_merge::kViasWithoutRoom, NameStr(NetGetPtr(net)->name),
+                            crowdedOut));
+  for (const Connections* const routes : {&sides.sides[chosen.side].routes, &chosen.added})
+    eachRoute(*routes, [&](DbConn& route, int) {
+      bool isOther = false;
+      for (DbCrn& corner : std::span(route.corner, size_t(route.cornerCount))) {
+        if (corner.via == 0) continue;
+        const auto [board, file] = spots[spotAt(placeOf(corner))].kinds;
+        if (board == file && board > 0)
+          isOther |= std::exchange(corner.via, uint8_t(board)) != board;
+      }
+      return isOther;
+    });
+}
+
+bool Details::hasRoom(Point at, int padstack, int net) {
+  if (!copper_) {
+    copper_.emplace(CopperClaim::kTouching);
+    for (const auto& [id, sides] : sides_.nets) {
+      const CopperChoice::Net chosen = choice_.of(id);
+      for (const Connections* const routes : {&sides.sides[chosen.side].routes, &chosen.added})
+        for (const int one : *routes) copper_->add(*ConnGetPtr(one), id);
+    }
+    for (int id = 1; id <= boardHeader().componentCount; ++id)
+      for (int pad = 1; pad <= padCountOf(*CompGetPtr(id)); ++pad)
+        if (!(CompGetPtr(id)->flags & kCompNotPlaced))
+          copper_->add(Pin{id, pad}, merge_.origins.netNow({id, pad}));
+  }
+  return !copper_->meetsVia(at, padstack, net);
+}
+
+}  // namespace
+
+bool settleDetails(const Merging& merge, const SidesOfNets& sides, const CopperChoice& choice) {
+  return sides.areOfCopy() && Details(merge, sides, choice).run();
+}
