@@ -12,6 +12,7 @@
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/latest.h"
+#include "zibdb/pin.h"
 #include "zibdb/scratch.h"
 
 namespace edits {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <vector>
 
 #include "zibdb/edit_level.h"
 #include "zibdb/latest.h"
@@ -21,6 +22,13 @@ namespace edits {
 
 inline bool isSelected(const AltView& entry) {
   return !(entry.flags & (int{kAltDeleted} | kAltContext));
+}
+
+inline std::vector<int> selectedIds(int kind) {
+  std::vector<int> ids;
+  for (const AltView& entry : editEntries(kind))
+    if (isSelected(entry)) ids.push_back(entry.id);
+  return ids;
 }
 
 template <class Record>

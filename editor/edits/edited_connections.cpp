@@ -33,12 +33,6 @@ void addConnectionToEdit(int id) {
   host::hideOriginal();
 }
 
-Point placeOf(Pin pin) {
-  DbSymPad pad;
-  SymGetPadFromAlt(static_cast<DbComp*>(AltGetPtr(kKindComponent, pin.component)), pin.pad, &pad);
-  return {pad.x, pad.y};
-}
-
 namespace edits {
 
 namespace {

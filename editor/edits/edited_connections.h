@@ -12,8 +12,6 @@ std::vector<int> latestConnectionsOfNet(int net);
 
 void addConnectionToEdit(int id);  ///< unchanged, unless it is there; it leaves the screen
 
-Point placeOf(Pin pin);  ///< in the open edit
-
 namespace edits {
 
 inline bool hasFreeEnd(const DbConn& connection) {

@@ -24,6 +24,9 @@ bool fitsPattern(const char* name, const std::string& pattern);
 
 std::string nextName(const std::string& name);        ///< R9, R10
 std::string freeName(Finder find, std::string name);  ///< itself, or the next that nobody has
+inline int createFreeName(Finder find, const std::string& name) {
+  return createName(freeName(find, name));
+}
 
 /// The last pad of that name on the component's footprint; 0 none.
 int compPadByPinName(int component, const std::string& name);

@@ -13,6 +13,7 @@
 #include "zibdb/extents.h"
 #include "zibdb/joined_pins.h"
 #include "zibdb/latest.h"
+#include "zibdb/pin.h"
 #include "zibdb/scratch.h"
 
 namespace edits {

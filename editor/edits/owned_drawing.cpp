@@ -43,12 +43,12 @@ void mirror(DbText& text) { MirrorText(&text, text.x); }
 
 void markCopied(DbObs& obstacle, int number) {
   obstacle.flags |= kObsWithComponent;
-  obstacle.name = createName(freeName(ObsFind, std::to_string(number)));
+  obstacle.name = createFreeName(ObsFind, std::to_string(number));
 }
 
 void markCopied(DbText& text, int number) {
   text.flags |= kTextWithComponent;
-  text.name = createName(freeName(TextFind, std::to_string(number)));
+  text.name = createFreeName(TextFind, std::to_string(number));
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 #include <cstring>
 
 #include "editor/dialogs/property_dialogs.h"
+#include "editor/edits/names.h"
 #include "editor/sheets/sheets.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/settings/options.h"
@@ -137,8 +138,7 @@ int textCreateNew() {
   const int id = boardHeader().textCount + 1;
   DbText text;
   newRecord(kKindText, &text, id);
-  std::string name = NameStr(text.name);
-  text.name = freeName(name, TextFind);
+  text.name = edits::createFreeName(TextFind, NameStr(text.name));
   text.layer = uint8_t(Ui->layer);
   text.owner = drawingOwner();
   place(text, toFrame(snapped(), drawingComponent()));

@@ -19,6 +19,7 @@
 #include "zibdb.h"
 #include "zibdb/lengths.h"
 #include "zibdb/numbers.h"
+#include "zibdb/pin.h"
 
 namespace {
 
@@ -31,16 +32,6 @@ bool markIsShown = false;
 
 // ---------------------------------------------------------------- what a text names
 
-/// Without pads, its origin.
-Point placeOfPad(int id, int number) {
-  DbComp component;
-  AltGet(kKindComponent, id, &component);
-  if (padsOf(id) == 0) return {component.x, component.y};
-  DbSymPad pad;
-  SymGetPad(&component, number, &pad);
-  return {pad.x, pad.y};
-}
-
 std::optional<Point> placeNamed(const std::string& text) {
   const size_t dot = text.find('.');
   const std::string name = text.substr(0, dot);
@@ -48,16 +39,16 @@ std::optional<Point> placeNamed(const std::string& text) {
   if (component && dot != text.npos)
     for (int pad = padsOf(component); pad >= 1; --pad)
       if (padName(CompGetPtr(component)->footprint, pad) == text.substr(dot + 1))
-        return placeOfPad(component, pad);
+        return placeOf(Pin{component, pad});
   Point typed{kNoCoordinate, kNoCoordinate};
   UiUnitPairToBase(text.c_str(), &typed.x, &typed.y);
   if (typed.x != kNoCoordinate && typed.y != kNoCoordinate)
     return moved(typed, {boardHeader().datumX, boardHeader().datumY});
-  if (component) return placeOfPad(component, 1);
+  if (component) return placeOf(Pin{component, 1});
   for (int id = 1; id <= boardHeader().componentCount; ++id) {
     if (!LstrWildMatch(NameStr(CompGetPtr(id)->name), text.c_str())) continue;
     UMessage(LangStr(msg::kIsWildCard));
-    return placeOfPad(id, 1);
+    return placeOf(Pin{id, 1});
   }
   return {};
 }

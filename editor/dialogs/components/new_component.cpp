@@ -67,7 +67,7 @@ int createCopy(const Model& model) {
   OwnedDrawing drawing;
   if (model.id != 0) drawing.requireRoom(-model.id, 1);
 
-  copy.name = createName(freeName(CompFind, NameStr(copy.name)));
+  copy.name = createFreeName(CompFind, NameStr(copy.name));
   copy.uid = 0;
   copy.cluster = 0;  // only its head can be clicked, and the copy goes elsewhere
   copy.flags |= kCompCopied;

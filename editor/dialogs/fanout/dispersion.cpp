@@ -12,6 +12,7 @@
 #include "editor/router/room.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
+#include "zibdb/pin.h"
 #include "zibdb/scratch.h"
 
 namespace dialogs {

@@ -8,6 +8,7 @@
 #include "editor/router/room.h"
 #include "zibdb.h"
 #include "zibdb/left_to_planes.h"
+#include "zibdb/pin.h"
 #include "zibdb/scratch.h"
 
 namespace dialogs {

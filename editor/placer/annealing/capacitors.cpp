@@ -4,6 +4,7 @@
 
 #include "editor/placer/annealing/part_score.h"
 #include "editor/placer/parts/footprint_class.h"
+#include "zibdb/pin.h"
 
 namespace {
 

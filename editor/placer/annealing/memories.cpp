@@ -7,6 +7,7 @@
 #include "editor/placer/room/obstacle_tree.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
+#include "zibdb/pin.h"
 
 namespace {
 

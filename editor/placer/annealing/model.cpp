@@ -7,6 +7,7 @@
 #include "zibdb/copper.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/layer_table.h"
+#include "zibdb/pin.h"
 
 namespace {
 

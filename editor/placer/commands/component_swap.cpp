@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "editor/edits/component_edits.h"
+#include "editor/edits/edit_entries.h"
 #include "editor/edits/edited_connections.h"
 #include "editor/placer/parts/footprint_class.h"
 #include "editor/placer/placer.h"
@@ -19,6 +20,7 @@
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/message_format.h"
+#include "zibdb/pin.h"
 #include "zibdb/scratch.h"
 
 namespace {
@@ -26,13 +28,6 @@ namespace {
 using namespace texts::component_swap;
 
 bool wasFollowing = false;  ///< what is picked, when the command was given
-
-std::vector<int> pickedComponents() {
-  std::vector<int> ids;
-  for (const AltView& entry : editEntries(kKindComponent))
-    if (!(entry.flags & (kAltDeleted | int{kAltContext}))) ids.push_back(entry.id);
-  return ids;
-}
 
 void drawAllSwapChoices(int picked, int mode) {
   const DbComp sample = latestComp(picked);
@@ -117,7 +112,7 @@ int pickCompSwap() {
 }
 
 int swapDrag(int command) {
-  const std::vector<int> picked = pickedComponents();
+  const std::vector<int> picked = edits::selectedIds(kKindComponent);
   if (picked.empty()) return 0;
   switch (command) {
     case IDM_EXPOSE:
@@ -188,7 +183,7 @@ void doCompSwap(int a, int b) {
 }
 
 void swapComp() {
-  const std::vector<int> picked = pickedComponents();
+  const std::vector<int> picked = edits::selectedIds(kKindComponent);
   if (picked.empty()) return UBeep();
   eraseDragLines(kDragHide);
   wasFollowing = Ui->followsPointer;

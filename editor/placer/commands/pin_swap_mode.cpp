@@ -15,6 +15,7 @@
 #include "messages/placer.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
+#include "zibdb/pin.h"
 #include "zibdb/scratch.h"
 
 namespace {

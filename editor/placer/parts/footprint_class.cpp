@@ -150,12 +150,6 @@ PinRows compOrientation(const DbComp& component) {
   return bool(flags & kFootprintHorizontal) != isTurned ? PinRows::kAlongX : PinRows::kAlongY;
 }
 
-Point padPlace(const DbComp& component, int pad) {
-  DbSymPad placed;
-  SymGetPadFromAlt(&component, pad, &placed);
-  return {placed.x, placed.y};
-}
-
 double ClassCompScore(const DbComp& a, const DbComp& b) {
   constexpr int kInLine = kClassSip | kClassDip;
   constexpr double kWeightOfParallelRows = 500;

@@ -35,7 +35,5 @@ PadLayers padLayersOf(int footprint);
 enum class PinRows { kNeither, kAlongY, kAlongX };  ///< on the board
 PinRows compOrientation(const DbComp& component);
 
-Point padPlace(const DbComp& component, int pad);
-
 /// How far the pins of two neighbours are out of line; 0 is best.
 double ClassCompScore(const DbComp& a, const DbComp& b);

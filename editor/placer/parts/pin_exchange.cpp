@@ -11,6 +11,7 @@
 #include "zibdb.h"
 #include "zibdb/corners.h"
 #include "zibdb/edit_level.h"
+#include "zibdb/pin.h"
 #include "zibdb/scratch.h"
 
 namespace {

@@ -9,6 +9,7 @@
 #include "editor/placer/phases.h"
 #include "editor/placer/room/outline.h"
 #include "zibdb.h"
+#include "zibdb/pin.h"
 
 namespace {
 

@@ -5,6 +5,7 @@
 #include "editor/placer/room/outline.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
+#include "zibdb/pin.h"
 
 namespace {
 

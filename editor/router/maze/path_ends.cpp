@@ -3,6 +3,7 @@
 #include "editor/router/maze/exits.h"
 #include "editor/router/maze/search.h"
 #include "zibdb.h"
+#include "zibdb/pin.h"
 #include "zibdb/scratch.h"
 
 namespace {
@@ -35,17 +36,11 @@ bool pathSpliceConn(DbConn& path, int connection, int corner, int layer) {
   return true;
 }
 
-Point centreOfPad(int component, int pin) {
-  DbSymPad pad;
-  SymGetPadFromAlt(static_cast<const DbComp*>(AltGetPtr(kKindComponent, component)), pin, &pad);
-  return {pad.x, pad.y};
-}
-
 /// For an end that lies at no seed: a pattern's, or a partial route's.
 bool pathEndOnPad(DbConn& path, Side side) {
   const Point end = placeOf(lastOf(path));
   const int layer = lastLayer(path);
-  if (path.toComp != 0 && centreOfPad(path.toComp, path.toPin) == end &&
+  if (path.toComp != 0 && placeOf(toPin(path)) == end &&
       (layer == 0 || ThruIsDefined(CompGetPinPadstack(path.toComp, path.toPin), layer)))
     return true;
   if (side == kSourceSide && MzGoal.crn1Index > 0 && end == MzGoal.srcPoint)
@@ -72,7 +67,7 @@ bool pathAttachEnd(DbConn& path, Side side) {
                           exit->kind == Exit::kWindowEdge ? 0 : exit->layer);
   if (exit->kind == Exit::kPadCentre) return true;
   return extend(path, exit->bend, layer) &&
-         extend(path, centreOfPad(exit->component, exit->pin), layer);
+         extend(path, placeOf(Pin{exit->component, exit->pin}), layer);
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/edits/commit.h"
 #include "editor/edits/connection_corners.h"
+#include "editor/edits/names.h"
 #include "editor/routing/board/jumpers.h"
 #include "editor/routing/routing.h"
 #include "editor/sheets/objects/objects.h"
@@ -89,8 +90,8 @@ void copyLayer() {
 
   DbLev layer = *LevGetPtr(source);
   layer.uid = 0;
-  layer.name = freeName(NameStr(layer.name), LevFind);
-  layer.nickname = freeName(NameStr(layer.nickname), LevNickFind);
+  layer.name = edits::createFreeName(LevFind, NameStr(layer.name));
+  layer.nickname = edits::createFreeName(LevNickFind, NameStr(layer.nickname));
   layer.pairedLayer = 0;
   if (layer.flags & kLayerDocument)
     layer.libraryName = layer.name;

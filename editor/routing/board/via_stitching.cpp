@@ -21,6 +21,7 @@
 #include "editor/tools/components/placing.h"
 #include "messages/routing.h"
 #include "zibdb/layer_table.h"
+#include "zibdb/pin.h"
 
 namespace {
 

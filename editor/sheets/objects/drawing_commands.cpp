@@ -1,6 +1,7 @@
 // Properties, New and Delete for texts and for obstacles.
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/edits/commit.h"
+#include "editor/edits/names.h"
 #include "editor/sheets/objects/objects.h"
 #include "editor/sheets/sheets.h"
 #include "editor/sheets/words.h"
@@ -106,7 +107,7 @@ void addText() {
     text.owner = CompGetPtr(1)->footprint;  // what belongs to no footprint is not saved there
   else if (!isCopy)
     text.x = datumX, text.y = datumY;
-  text.name = freeName(nameText(text.name), TextFind);
+  text.name = edits::createFreeName(TextFind, nameText(text.name));
   text.uid = 0;
   text.flags |= kTextNew;
   if (!propose(kText, &text, isCopy)) return;
@@ -128,7 +129,7 @@ void addObstacle() {
   char name[256];
   NameLoad(obstacle->name, sizeof name - 1, name);
   NameIncr(name, sizeof name - 1);
-  obstacle->name = freeName(name, ObsFind);
+  obstacle->name = edits::createFreeName(ObsFind, name);
   obstacle->uid = 0;
   obstacle->flags |= kObsNew;
   if (propose(kObstacle, obstacle.get(), true)) commitAdded(kObstacle);

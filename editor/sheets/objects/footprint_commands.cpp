@@ -7,6 +7,7 @@
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/edits/commit.h"
 #include "editor/edits/component_edits.h"
+#include "editor/edits/names.h"
 #include "editor/placer/placer.h"
 #include "editor/sheets/objects/objects.h"
 #include "editor/sheets/sheets.h"
@@ -170,7 +171,8 @@ bool proposeFootprint(int source) {
     footprint->padCount = 1;
     footprint->pad[1].padstack = static_cast<int16_t>(boardHeader().viaPadstackCount + 1);
   }
-  footprint->name = freeName(source ? nameText(footprint->name) : std::to_string(id), SymFind);
+  footprint->name =
+      edits::createFreeName(SymFind, source ? nameText(footprint->name) : std::to_string(id));
   footprint->uid = 0;
   AltPush();
   putInEdit(kKindFootprint, id, footprint.get(), kAltCreated | kAltLoaded);

@@ -50,13 +50,6 @@ bool hasRoomFor(int kind, int count) {
   return false;
 }
 
-int freeName(std::string name, int (*find)(const char*)) {
-  constexpr int kLongest = 255;
-  name.resize(kLongest + 1);
-  while (find(name.c_str())) NameIncr(name.data(), kLongest);
-  return NameCreate(name.c_str());
-}
-
 void commitDeletion() {
   AltSetFlag(kAltDeleted);
   commitEdit();

@@ -25,9 +25,6 @@ void cancelEdit();  ///< discards it and says so
 /// Whether so many more records fit into their table. When not, that beeps and no edit is open.
 bool hasRoomFor(int kind, int count);
 
-/// The name id of `name`, or of the first of its successors that `find` does not know.
-int freeName(std::string name, int (*find)(const char*));
-
 /// Marks every entry for deletion and commits.
 void commitDeletion();
 /// The rows are made anew, and this is what is probed in them.

@@ -6,6 +6,7 @@
 #include "editor/dialogs/forms/form.h"
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/edits/commit.h"
+#include "editor/edits/names.h"
 #include "editor/sheets/objects/objects.h"
 #include "editor/sheets/sheets.h"
 #include "editor/sheets/words.h"
@@ -115,7 +116,8 @@ bool addInitAlt(const Loaded& source) {
   const int id = recordCount(kKindPadstack) + 1;
   DbThru padstack;
   source.id ? ThruGet(source.id, &padstack) : DbDefault(kKindPadstack, &padstack, id);
-  padstack.name = freeName(source.id ? nameText(padstack.name) : std::to_string(id), ThruFind);
+  padstack.name =
+      edits::createFreeName(ThruFind, source.id ? nameText(padstack.name) : std::to_string(id));
   padstack.uid = 0;
   if (source.isForVias()) padstack.flags &= ~kPadstackDirectToPlane;  // pads are soldered
   AltPush();

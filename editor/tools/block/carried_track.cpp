@@ -2,6 +2,7 @@
 
 #include "editor/tools/common/new_corner.h"
 #include "editor/tools/common/session.h"
+#include "zibdb/pin.h"
 #include "zibdb/routed_copper.h"
 
 using namespace tools;
@@ -56,7 +57,7 @@ Point placeOfEnd(int16_t& component, int16_t& pin, Point free) {
   if (isMoved(component) &&
       AltLoadPtr(AltGetObj(kKindComponent, component))->view.flags & kAltDeleted)
     component = pin = 0;
-  return component != 0 ? padPlace(component, pin) : free;
+  return component != 0 ? placeOf(Pin{component, pin}) : free;
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 // The mode of the tools that hold whole records: they are moved, put down and let go alike.
 #pragma once
 
+#include "editor/edits/names.h"
 #include "editor/tools/common/session.h"
 
 namespace tools {
@@ -36,7 +37,8 @@ int holdCopies(const Holder& tool, int kind, int (*find)(const char*)) {
   std::string name = std::to_string(recordCount(kind) + 1);
   for (size_t i = 0; i < copies.size(); ++i) {
     const int id = recordCount(kind) + 1 + int(i);
-    copies[i].name = freeName(name, find);
+    name = edits::freeName(find, name), copies[i].name = edits::createName(name);
+    name = edits::nextName(name);  // this one is not in the table yet
     copies[i].uid = DbCreateUID();
     putInEdit(kind, id, &copies[i], int{kAltCreated} | kAltPicked);
     AltLoadPtr(AltGetObj(kind, id))->view.turn = entries[i].turn;

@@ -218,26 +218,7 @@ void deleteAllHeld() {
   commitToolEdit();
 }
 
-int freeName(std::string& name, int (*find)(const char*)) {
-  constexpr int kLongest = 255;
-  char text[kLongest + 1] = {};
-  std::strncpy(text, name.c_str(), kLongest);
-  while (find(text) != 0) NameIncr(text, kLongest);
-  const int id = NameCreate(text);
-  NameIncr(text, kLongest);  // the next record of the same edit is not in the table yet either
-  name = text;
-  return id;
-}
-
 // ---------------------------------------------------------------- places
-
-Point padPlace(int component, int pin) {
-  const DbComp& record = latestComp(component);
-  if (pin < 1 || pin > padCountOf(record)) return {record.x, record.y};
-  DbSymPad pad;
-  SymGetPadFromAlt(&record, pin, &pad);
-  return {pad.x, pad.y};
-}
 
 int rotationStep() {
   return boardHeader().rotationStep != 0 ? boardHeader().rotationStep : kQuarterTurn;

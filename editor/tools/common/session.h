@@ -30,7 +30,7 @@
 
 namespace tools {
 
-using edits::changeSelected, edits::isSelected, edits::recordOf;
+using edits::changeSelected, edits::isSelected, edits::recordOf, edits::selectedIds;
 
 // ---------------------------------------------------------------- pointer and window
 
@@ -87,12 +87,7 @@ AltView pickRecord(int kind, int id, const void* record, int flags = kAltPicked)
 bool pickAlso(int (*pick)());
 void deleteAllHeld();
 
-/// Raises `name` until `find` knows no record of it; its name id.
-int freeName(std::string& name, int (*find)(const char*));
-
 // ---------------------------------------------------------------- places
-
-Point padPlace(int component, int pin);
 
 inline bool isEmpty(const Extents& box) { return box.xMin > box.xMax; }
 inline Point centreOf(const Extents& box) {

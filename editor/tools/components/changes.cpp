@@ -28,7 +28,7 @@ Extents padBox(int id, const DbComp& component) {
   Extents box;
   const int pads = padCountOf(component);
   if (pads == 0) include(box, boxOf(component));
-  for (int pad = 1; pad <= pads; ++pad) box.add(padPlace(id, pad));
+  for (int pad = 1; pad <= pads; ++pad) box.add(placeOf(Pin{id, pad}));
   return box;
 }
 

@@ -166,8 +166,7 @@ int storePicked(int) {
   if (isFollowing() || editChangesNothing()) return 1;
   return workOnPicked([] {
     FollowedIds parts(kKindComponent);
-    for (const AltView& entry : editEntries(kKindComponent))
-      if (isSelected(entry)) parts.ids.push_back(entry.id);
+    parts.ids = selectedIds(kKindComponent);
     if (!putDown()) return void(Mode.lacksRoom = true);
     AltPush();
     for (const int id : parts.ids)

@@ -122,13 +122,6 @@ bool UpNonPlaceChanges(const Ground& ground) {
   return true;
 }
 
-std::vector<int> heldParts() {
-  std::vector<int> ids;
-  for (const AltView& entry : editEntries(kKindComponent))
-    if (isSelected(entry)) ids.push_back(entry.id);
-  return ids;
-}
-
 }  // namespace
 
 void returnToFormerTool() {
@@ -165,7 +158,7 @@ bool putDown(Chosen places) {
     USetCursor(kCursorCommand);
     return false;
   }
-  const FollowedIds parts(kKindComponent, heldParts());
+  const FollowedIds parts(kKindComponent, selectedIds(kKindComponent));
   commitToolEdit();
   for (const int id : parts.ids)
     if (id != 0) CompGetPtr(id)->flags |= kCompMarked;  // not offered again, which is no edit

@@ -4,6 +4,7 @@
 
 #include "editor/tools/common/session.h"
 #include "messages/tools.h"
+#include "zibdb/pin.h"
 
 using namespace tools;
 
@@ -52,7 +53,8 @@ class Nearest {
 void dimSnapPad(Nearest& nearest) {
   for (int id = 1; id <= boardHeader().componentCount; ++id) {
     if (!areWithin(boxOf(*CompGetPtr(id)), visibleArea())) continue;
-    for (int pad = 1; pad <= padCountOf(*CompGetPtr(id)); ++pad) nearest.offer(padPlace(id, pad));
+    for (int pad = 1; pad <= padCountOf(*CompGetPtr(id)); ++pad)
+      nearest.offer(placeOf(Pin{id, pad}));
   }
 }
 

@@ -44,7 +44,7 @@ Pin ConnPinAt() {
     for (int pad = padCountOf(component); pad >= 1; --pad) {
       const bool isElsewhere =
           Ui->layer != 0 && !hasShapeOn(SymGetThru(component.footprint, pad), Ui->layer);
-      const int score = distance(padPlace(id, pad), pointer()) + (isElsewhere ? handicap : 0);
+      const int score = distance(placeOf(Pin{id, pad}), pointer()) + (isElsewhere ? handicap : 0);
       if (score < least) least = score, best = {id, pad};
     }
   }
@@ -68,8 +68,8 @@ void putLink(Pin from, Pin to, int net) {
   link->net = int16_t(net), link->cornerCount = 2;
   DbNet record;
   AltGet(kKindNet, net, &record);
-  moveTo(link->corner[0], padPlace(from.component, from.pad));
-  moveTo(link->corner[1], padPlace(to.component, to.pad));
+  moveTo(link->corner[0], placeOf(from));
+  moveTo(link->corner[1], placeOf(to));
   link->corner[0].width = link->corner[1].width = record.connWidth;
   putInEdit(kKindConnection, newRecordId(kKindConnection), link.get(), kAltCreated);
 }
@@ -152,7 +152,7 @@ int startNet = 0;
 std::vector<std::pair<Pin, int>> earlier;  ///< starts with their nets; each next pin has a level
 Point bandEnd;
 Ghost band([] {
-  const Point from = padPlace(start.component, start.pad);
+  const Point from = placeOf(start);
   DrawLineColor(from.x, from.y, bandEnd.x, bandEnd.y, kPaletteWhite, kDrawGhost);
 });
 

@@ -4,6 +4,7 @@
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/edits/connection_corners.h"
 #include "editor/edits/edited_connections.h"
+#include "editor/edits/names.h"
 #include "editor/sheets/sheets.h"
 #include "editor/sheets/words.h"
 #include "editor/shell/commands.h"
@@ -183,8 +184,8 @@ int netNew() {
   newRecord(kKindNet, &net, id);
   net.minWidth = net.connWidth = net.maxWidth = usualLength(kWidth);
   if (model != 0) net = *NetGetPtr(model);
-  std::string name = nameText(net.name);
-  net.name = freeName(name, NetFind), net.uid = 0, net.flags |= kMadeByHand;
+  net.name = edits::createFreeName(NetFind, nameText(net.name)), net.uid = 0,
+  net.flags |= kMadeByHand;
   AltPush();
   putInEdit(kKindNet, id, &net, kAltCreated);
   if (model == 0 && !UeNet()) return cancel();

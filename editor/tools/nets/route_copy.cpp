@@ -151,10 +151,10 @@ int place(const Copy& copy) {
   if (net == 0 || corners.size() >= kMostCornersByInsertion || !canBeChecked(corners) ||
       !hasRoomFor(kKindConnection))
     return 0;
-  const Point way = wayBetween(placeOf(corners[0]), padPlace(from.component, from.pad));
+  const Point way = wayBetween(placeOf(corners[0]), placeOf(from));
   for (DbCrn& corner : corners) moveTo(corner, moved(placeOf(corner), way));
   if (copy.isPartial) corners.back().layer = 0, corners.push_back(newCorner({}, corners[0].width));
-  moveTo(corners.back(), padPlace(to.component, to.pad));
+  moveTo(corners.back(), placeOf(to));
   const auto connection = std::make_unique<DbConn>();
   fill(*connection, corners);
   setFromPin(*connection, from), setToPin(*connection, to);

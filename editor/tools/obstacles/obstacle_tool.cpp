@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "editor/dialogs/property_dialogs.h"
+#include "editor/edits/names.h"
 #include "editor/edits/pour_fills.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"
@@ -151,8 +152,7 @@ void describeNew(DbObs& obstacle) {
     if (model->net > 0) obstacle.net = model->net;
     if (isForWholeBoard(model->kind)) obstacle.layer = model->layer;
   }
-  std::string name = NameStr(obstacle.name);
-  obstacle.name = freeName(name, ObsFind);
+  obstacle.name = edits::createFreeName(ObsFind, NameStr(obstacle.name));
   obstacle.uid = DbCreateUID();
 }
 

@@ -6,11 +6,13 @@
 #include "editor/edits/component_edits.h"
 #include "editor/edits/edited_connections.h"
 #include "editor/edits/footprint_change.h"
+#include "editor/edits/names.h"
 #include "editor/sheets/words.h"
 #include "editor/tools/common/session.h"
 #include "messages/tools.h"
 #include "zibdb/drawn_copper.h"
 #include "zibdb/exact_distances.h"
+#include "zibdb/pin.h"
 
 using namespace tools;
 
@@ -63,7 +65,9 @@ void copyPinObstacles(int component, int from, int to, Point way) {
     ObsGet(id, copy.get());
     if (tiedPinOf(*copy) != from || !hasRoomFor(kKindObstacle)) continue;
     ObsRotate(copy.get(), way.x, way.y, 0);
-    copy->name = freeName(name, ObsFind), copy->uid = 0, copy->net = int16_t(-to);
+    name = edits::freeName(ObsFind, name), copy->name = edits::createName(name);
+    name = edits::nextName(name);
+    copy->uid = 0, copy->net = int16_t(-to);
     putInEdit(kKindObstacle, newRecordId(kKindObstacle), copy.get(), kAltCreated);
   }
 }
@@ -192,7 +196,7 @@ bool pinAppend(int component, int model) {
     pad.x = place.x, pad.y = place.y, pad.pinName = freePinName(footprint, model);
     footprint.pad[++footprint.padCount] = pad;
   });
-  movePointerTo(padPlace(component, pin));
+  movePointerTo(placeOf(Pin{component, pin}));
   return true;
 }
 

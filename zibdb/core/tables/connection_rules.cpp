@@ -47,12 +47,6 @@ void checkCorners(const DbConn& record) {
   }
 }
 
-Point padPlace(int component, int pin) {
-  DbSymPad pad;
-  SymGetPad(CompGetPtr(component), pin, &pad);
-  return {pad.x, pad.y};
-}
-
 /// A straight unrouted way between the two ends.
 void makeDirect(DbConn& record) {
   const DbNet& net = netOf(record);
@@ -60,7 +54,7 @@ void makeDirect(DbConn& record) {
   record.corner[0] = record.corner[1] = {};
   const auto place = [](int component, int pin, DbCrn& corner) {
     if (component == 0) return;
-    const Point pad = padPlace(component, pin);
+    const Point pad = padPlace(*CompGetPtr(component), pin);
     corner.x = pad.x;
     corner.y = pad.y;
   };
@@ -112,7 +106,7 @@ bool sameInDisplayUnits(Point a, Point b) {
 void attachEnd(int component, int pin, DbCrn& corner) {
   constexpr int kWillBeRebuilt = kPendingReconnect | kPendingConnections | kPendingNetSegments;
   if (component == 0 || (activeDb->header.flags & kWillBeRebuilt)) return;
-  const Point pad = padPlace(component, pin);
+  const Point pad = padPlace(*CompGetPtr(component), pin);
   const bool turnedFreely = CompGetPtr(component)->rotation % kQuarterTurn != 0;
   if (turnedFreely && sameInDisplayUnits(pad, {corner.x, corner.y})) return;
   corner.x = pad.x;

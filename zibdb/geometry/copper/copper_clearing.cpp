@@ -9,8 +9,6 @@ namespace {
 
 using namespace texts::copper_clearing;
 
-Point placeOf(Pin pad) { return PlacedPad(*CompGetPtr(pad.component), pad.pad).at; }
-
 }  // namespace
 
 std::string placeText(Point place) {

@@ -1,6 +1,7 @@
 #include "zibdb/routed_copper.h"
 
 #include "zibdb.h"
+#include "zibdb/pin.h"
 
 Figure ViaShape::figure(Point at) const {
   const double x = at.x, y = at.y;
@@ -132,6 +133,9 @@ PlacedPad::PlacedPad(const DbComp& component, int pin)
   padstack = pad.padstack;
   flags = pad.flags;
 }
+
+Point padPlace(const DbComp& component, int pad) { return PlacedPad(component, pad).at; }
+Point placeOf(Pin pin) { return padPlace(latestComp(pin.component), pin.pad); }
 
 DbThruLev PlacedPad::shape(int layer) const {
   DbThruLev found{};

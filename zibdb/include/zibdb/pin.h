@@ -4,12 +4,17 @@
 #include <compare>
 
 #include "zibdb/board_tables.h"
+#include "zibdb/numbers.h"
 
 struct Pin {
   int component = 0;  ///< 0: a free end, or a node of the net
   int pad = 0;
   friend auto operator<=>(const Pin&, const Pin&) = default;
 };
+
+/// In the open edit. Of a component that has no such pad: its own place.
+Point placeOf(Pin pin);
+Point padPlace(const DbComp& component, int pad);
 
 inline Pin fromPin(const DbConn& connection) { return {connection.fromComp, connection.fromPin}; }
 inline Pin toPin(const DbConn& connection) { return {connection.toComp, connection.toPin}; }
