@@ -8,18 +8,13 @@
 #include "bench/support/editor_frame.h"
 #include "bench/support/large_board.h"
 #include "bench/support/row_edit.h"
-#include "bench/support/timing.h"
-#include "editor/edits/edit_entries.h"
 #include "editor/sheets/sheet.h"
-#include "editor/sheets/sheets.h"
 #include "editor/shell/commands.h"
-#include "editor/shell/dispatch/graph_commands.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/views/views.h"
 #include "platform/script.h"
 #include "zibdb.h"
-#include "zibdb/scratch.h"
 
 using namespace platform;
 

@@ -8,7 +8,6 @@
 
 #include "bench/support/timing.h"
 #include "editor/placer/placer.h"
-#include "editor/shell/commands.h"
 #include "editor/shell/dispatch/modes.h"
 #include "editor/shell/frame/frame.h"
 #include "platform/files.h"

@@ -11,7 +11,6 @@
 #include "bench/support/editor_frame.h"
 #include "bench/support/row_edit.h"
 #include "editor/shell/frame/frame.h"
-#include "editor/shell/frame/windows.h"
 #include "platform/script.h"
 #include "zibdb.h"
 

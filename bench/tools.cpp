@@ -7,11 +7,9 @@
 
 #include "bench/support/editor_frame.h"
 #include "bench/support/large_board.h"
-#include "bench/support/timing.h"
 #include "editor/routing/hand.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/graph_commands.h"
-#include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/views/views.h"
 #include "platform/script.h"

@@ -16,7 +16,6 @@
 #include "editor/shell/commands.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/windows.h"
-#include "platform/keys.h"
 #include "platform/script.h"
 #include "zibdb.h"
 

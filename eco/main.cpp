@@ -25,7 +25,6 @@
 #include "zibdb.h"
 #include "zibdb/attributes.h"
 #include "zibdb/component_names.h"
-#include "zibdb/copper_clearing.h"
 #include "zibdb/database_visit.h"
 #include "zibdb/file_fault.h"
 #include "zibdb/font_check.h"
@@ -90,8 +89,8 @@ void backUp(const std::string& board) {
   if (!isKept) throw MergeRefused(lastFileFault());
 }
 
-/// With the time that it had when it was read: the editor offers whatever is written later. One that
-/// lies beside the board is copied with it, which may give it another time: then `sum` tells.
+/// With the time that it had when it was read: the editor offers whatever is written later. One
+/// that lies beside the board is copied with it, which may give it another time: then `sum` tells.
 void linkTo(const std::string& netlist, int time, int sum) {
   DbAttr link;
   AttrGet(kAttrBoardLink, kDesign, 0, 0, &link);

@@ -5,7 +5,6 @@
 #include "editor/pour/pour.h"
 #include "zibdb.h"
 #include "zibdb/copper.h"
-#include "zibdb/edit_level.h"
 #include "zibdb/joined_pins.h"
 
 namespace {

@@ -7,7 +7,6 @@
 #include "zibdb/boxes.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/extents.h"
-#include "zibdb/latest.h"
 #include "zibdb/pin.h"
 #include "zibdb/placed_pads.h"
 #include "zibdb/scratch.h"

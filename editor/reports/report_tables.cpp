@@ -15,7 +15,6 @@
 #include "zibdb/copper.h"
 #include "zibdb/holes.h"
 #include "zibdb/message_format.h"
-#include "zibdb/pin.h"
 #include "zibdb/placed_pads.h"
 #include "zibdb/scratch.h"
 

@@ -2,7 +2,6 @@
 // that is asked for. A running mode has had the command before them.
 #include "editor/base/meanwhile.h"
 #include "editor/base/preferences.h"
-#include "editor/checks/checks.h"
 #include "editor/edits/connection_corners.h"
 #include "editor/router/picking.h"
 #include "editor/router/router.h"

@@ -4,12 +4,10 @@
 #include <cstring>
 
 #include "editor/sheets/sheet.h"
-#include "editor/sheets/sheets.h"
 #include "editor/sheets/window/grid.h"
 #include "editor/shell/dispatch/modes.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/status.h"
-#include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"
 #include "editor/shell/settings/options.h"
 #include "editor/views/probed_objects.h"

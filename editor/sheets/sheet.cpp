@@ -10,7 +10,6 @@
 #include "editor/sheets/window/grid.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/modes.h"
-#include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"

@@ -1,7 +1,6 @@
 #include "editor/sheets/words.h"
 
 #include "editor/sheets/sheet.h"
-#include "editor/sheets/sheets.h"
 #include "editor/views/probed_objects.h"
 #include "messages/sheets.h"
 #include "zibdb.h"

@@ -8,7 +8,6 @@
 #include "editor/views/views.h"
 #include "zibdb.h"
 #include "zibdb/obstacle_kinds.h"
-#include "zibdb/scratch.h"
 
 namespace {
 

@@ -5,7 +5,6 @@
 #include "editor/dialogs/forms/form.h"
 #include "editor/edits/names.h"
 #include "editor/sheets/sheet.h"
-#include "editor/sheets/sheets.h"
 #include "editor/sheets/words.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/modes.h"

@@ -13,7 +13,6 @@
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/status.h"
-#include "editor/shell/frame/windows.h"
 #include "editor/shell/library/library_manager.h"
 #include "editor/shell/menus/menus.h"
 #include "editor/shell/settings/options.h"

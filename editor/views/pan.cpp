@@ -11,7 +11,6 @@
 #include "editor/shell/scopes.h"
 #include "editor/views/graphic_view.h"
 #include "editor/views/views.h"
-#include "platform/keys.h"
 #include "zibdb.h"
 
 using namespace platform;

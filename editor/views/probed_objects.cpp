@@ -1,7 +1,6 @@
 #include "editor/views/probed_objects.h"
 
 #include "zibdb.h"
-#include "zibdb/canvas.h"
 
 int probedCount(int kind) {
   const dbView& header = boardHeader();

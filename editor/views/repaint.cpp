@@ -8,7 +8,6 @@
 
 #include "editor/base/preferences.h"
 #include "editor/pour/pour.h"
-#include "editor/router/router.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/command_routing.h"
 #include "editor/shell/frame/frame.h"
@@ -20,7 +19,6 @@
 #include "editor/views/views.h"
 #include "platform/text.h"
 #include "zibdb.h"
-#include "zibdb/color_rules.h"
 
 bool isRouteWindow() { return Ui->kind == kRouteWindow; }
 

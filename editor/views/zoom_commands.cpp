@@ -5,7 +5,6 @@
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/command_routing.h"
 #include "editor/shell/frame/status.h"
-#include "editor/shell/menus/menus.h"
 #include "editor/shell/scopes.h"
 #include "editor/views/graphic_view.h"
 #include "editor/views/views.h"

@@ -10,7 +10,6 @@
 #include <QWidgetAction>
 #include <map>
 
-#include "platform/keys.h"
 #include "platform/qt/application.h"
 #include "platform/qt/child_frames.h"
 #include "platform/qt/pixels.h"

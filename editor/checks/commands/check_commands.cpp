@@ -6,7 +6,6 @@
 #include "editor/base/grid_doubling.h"
 #include "editor/base/host.h"
 #include "editor/base/lookups.h"
-#include "editor/base/settings_in_force.h"
 #include "editor/checks/board/loose_ends.h"
 #include "editor/checks/board/obstacle_nets.h"
 #include "editor/checks/checks.h"

@@ -4,7 +4,6 @@
 #include "editor/edits/edited_connections.h"
 #include "editor/edits/net_membership.h"
 #include "editor/pour/pour.h"
-#include "zibdb.h"
 #include "zibdb/copper.h"
 
 int NetCheckDispersion(int net) {

@@ -2,25 +2,16 @@
 #include <algorithm>
 #include <set>
 
-#include "editor/base/meanwhile.h"
-#include "editor/clearances/object_list.h"
 #include "editor/dialogs/forms/record_edit.h"
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/edits/commit.h"
 #include "editor/edits/component_edits.h"
-#include "editor/edits/connection_corners.h"
-#include "editor/edits/net_membership.h"
-#include "editor/edits/owned_drawing.h"
-#include "editor/edits/reconnect.h"
-#include "editor/router/router_state.h"
-#include "editor/sheets/sheets.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/library/library_manager.h"
 #include "messages/base.h"
 #include "messages/dialogs.h"
 #include "zibdb.h"
 #include "zibdb/busy_cursor.h"
-#include "zibdb/scratch.h"
 
 namespace dialogs {
 

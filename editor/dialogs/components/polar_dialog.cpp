@@ -10,7 +10,6 @@
 #include "editor/sheets/sheets.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/command_routing.h"
-#include "editor/shell/frame/windows.h"
 #include "editor/tools/components/placing.h"
 #include "editor/views/views.h"
 #include "messages/dialogs.h"

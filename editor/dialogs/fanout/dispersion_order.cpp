@@ -9,7 +9,6 @@
 #include "zibdb.h"
 #include "zibdb/left_to_planes.h"
 #include "zibdb/pin.h"
-#include "zibdb/scratch.h"
 
 namespace dialogs {
 

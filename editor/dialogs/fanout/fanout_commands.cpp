@@ -10,7 +10,6 @@
 #include "editor/dialogs/free_vias/free_via_defaults.h"
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/edits/free_vias/free_vias.h"
-#include "editor/edits/names.h"
 #include "editor/router/room.h"
 #include "editor/router/router_state.h"
 #include "editor/sheets/sheets.h"

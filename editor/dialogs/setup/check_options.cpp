@@ -15,7 +15,6 @@
 #include "messages/dialogs.h"
 #include "zibdb.h"
 #include "zibdb/layer_table.h"
-#include "zibdb/numbers.h"
 
 namespace dialogs {
 

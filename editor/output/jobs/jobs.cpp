@@ -14,7 +14,6 @@
 #include "zibdb.h"
 #include "zibdb/color_rules.h"
 #include "zibdb/drawn_copper.h"
-#include "zibdb/edit_level.h"
 
 namespace {
 

@@ -10,7 +10,6 @@
 #include "editor/placer/parts/footprint_class.h"
 #include "editor/placer/placer.h"
 #include "editor/shell/commands.h"
-#include "editor/shell/menus/menus.h"
 #include "messages/placer.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"

@@ -8,7 +8,6 @@
 #include "editor/base/still_hand.h"
 #include "editor/edits/commit.h"
 #include "editor/edits/component_edits.h"
-#include "editor/edits/pour_fills.h"
 #include "editor/placer/placer.h"
 #include "editor/placer/room/matrix.h"
 #include "editor/placer/room/outline.h"

@@ -5,7 +5,6 @@
 
 #include "zibdb.h"
 #include "zibdb/layer_table.h"
-#include "zibdb/numbers.h"
 
 namespace {
 

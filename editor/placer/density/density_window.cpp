@@ -2,7 +2,6 @@
 // and above it a bar for every band of it.
 #include <algorithm>
 
-#include "editor/base/preferences.h"
 #include "editor/placer/density/density_map.h"
 #include "editor/placer/placer.h"
 #include "editor/shell/commands.h"

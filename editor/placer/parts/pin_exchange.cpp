@@ -10,7 +10,6 @@
 #include "editor/placer/room/outline.h"
 #include "zibdb.h"
 #include "zibdb/corners.h"
-#include "zibdb/edit_level.h"
 #include "zibdb/pin.h"
 #include "zibdb/scratch.h"
 

@@ -8,7 +8,6 @@
 #include "editor/placer/room/outline.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
-#include "zibdb/scratch.h"
 
 namespace {
 

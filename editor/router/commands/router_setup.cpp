@@ -1,7 +1,5 @@
 // The router's set-up, which the design window takes up and gives back, and each sweep anew.
 #include "editor/placer/placer.h"
-#include "editor/router/commands/run.h"
-#include "editor/router/maze/costs.h"
 #include "editor/router/maze/maze.h"
 #include "editor/router/router.h"
 #include "editor/router/strategy.h"

@@ -14,7 +14,6 @@
 #include "editor/checks/checks.h"
 #include "editor/pour/pour.h"
 #include "editor/router/commands/run.h"
-#include "editor/router/driver/latches.h"
 #include "editor/router/driver/needless_tracks.h"
 #include "editor/router/router.h"
 #include "editor/router/router_commands.h"

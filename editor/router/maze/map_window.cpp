@@ -7,7 +7,6 @@
 #include "editor/router/maze/cost_tables.h"
 #include "editor/router/maze/maze.h"
 #include "editor/router/maze/maze_memory.h"
-#include "editor/router/maze/search.h"
 #include "editor/router/router.h"
 #include "editor/router/shove/shove.h"
 #include "zibdb.h"

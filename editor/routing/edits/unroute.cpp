@@ -1,7 +1,6 @@
 // Turning copper back into unrouted segments: inside a rectangle, or around the held segment.
 #include <cstdlib>
 
-#include "editor/clearances/object_list.h"
 #include "editor/edits/connection_corners.h"
 #include "editor/routing/hand.h"
 #include "editor/routing/routing.h"

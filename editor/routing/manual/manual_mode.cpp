@@ -17,12 +17,10 @@
 #include "editor/shell/dispatch/modes.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
-#include "editor/shell/menus/menus.h"
 #include "editor/views/views.h"
 #include "messages/routing.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
-#include "zibdb/scratch.h"
 
 namespace {
 

@@ -3,8 +3,6 @@
 #include <optional>
 
 #include "editor/base/preferences.h"
-#include "editor/checks/checks.h"
-#include "editor/clearances/clearances.h"
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/edits/connection_corners.h"
 #include "editor/router/router.h"

@@ -9,7 +9,6 @@
 #include "messages/sheets.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
-#include "zibdb/message_format.h"
 
 namespace {
 

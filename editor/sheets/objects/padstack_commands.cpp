@@ -12,7 +12,6 @@
 #include "editor/sheets/words.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/frame/status.h"
-#include "editor/shell/frame/windows.h"
 #include "editor/views/views.h"
 #include "messages/sheets.h"
 #include "zibdb.h"

@@ -25,7 +25,6 @@
 #include "platform/text.h"
 #include "zibdb.h"
 #include "zibdb/copper_changes.h"
-#include "zibdb/edit_level.h"
 
 using namespace platform;
 

@@ -10,7 +10,6 @@
 #include "zibdb.h"
 #include "zibdb/busy_cursor.h"
 #include "zibdb/drawn_copper.h"
-#include "zibdb/edit_level.h"
 #include "zibdb/message_format.h"
 #include "zibdb/scratch.h"
 

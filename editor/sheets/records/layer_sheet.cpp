@@ -5,7 +5,6 @@
 #include "editor/sheets/words.h"
 #include "messages/sheets.h"
 #include "zibdb.h"
-#include "zibdb/message_format.h"
 
 namespace {
 

@@ -6,7 +6,6 @@
 #include "editor/sheets/statistics/statistics.h"
 #include "editor/sheets/window/grid.h"
 #include "editor/shell/commands.h"
-#include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"
 #include "messages/sheets.h"

@@ -5,7 +5,6 @@
 #include "editor/sheets/sheets.h"
 #include "messages/sheets.h"
 #include "zibdb.h"
-#include "zibdb/edit_level.h"
 #include "zibdb/message_format.h"
 
 namespace {

@@ -5,7 +5,6 @@
 #include "editor/base/meanwhile.h"
 #include "editor/base/preferences.h"
 #include "editor/edits/commit.h"
-#include "editor/sheets/sheets.h"
 #include "editor/sheets/window/text_window.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/views/views.h"

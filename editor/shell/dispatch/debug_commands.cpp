@@ -6,7 +6,6 @@
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"
-#include "editor/shell/settings/board_settings.h"
 #include "editor/shell/settings/settings_dialogs.h"
 #include "messages/shell.h"
 #include "zibdb.h"

@@ -9,7 +9,6 @@
 
 #include "editor/base/preferences.h"
 #include "editor/placer/placer.h"
-#include "editor/router/router.h"
 #include "editor/routing/hand.h"
 #include "editor/routing/routing.h"
 #include "editor/shell/commands.h"

@@ -9,7 +9,6 @@
 #include "editor/shell/dispatch/command_routing.h"
 #include "editor/shell/dispatch/graph_commands.h"
 #include "editor/shell/dispatch/modes.h"
-#include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/scopes.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "editor/shell/commands.h"
 #include "editor/shell/files/board_environment.h"
 #include "editor/shell/files/rescue.h"
 #include "editor/shell/frame/frame.h"

@@ -14,7 +14,6 @@
 #include "editor/shell/files/rescue.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/status.h"
-#include "editor/shell/frame/windows.h"
 #include "editor/shell/scopes.h"
 #include "messages/base.h"
 #include "messages/shell.h"

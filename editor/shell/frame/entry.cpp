@@ -3,7 +3,6 @@
 #include <cstdio>
 #include <cstdlib>
 
-#include "editor/shell/files/board_commands.h"
 #include "editor/shell/files/board_file.h"
 #include "editor/shell/frame/fatal_restart.h"
 #include "editor/shell/frame/frame.h"

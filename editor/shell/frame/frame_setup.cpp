@@ -14,7 +14,6 @@
 #include "editor/shell/frame/frame_window.h"
 #include "editor/shell/frame/message_loop.h"
 #include "editor/shell/frame/status.h"
-#include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"
 #include "editor/shell/settings/options.h"
 #include "editor/tools/components/edit_state.h"

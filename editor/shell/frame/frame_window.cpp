@@ -27,7 +27,6 @@
 #include "messages/shell.h"
 #include "platform/faults.h"
 #include "platform/ipc.h"
-#include "platform/keys.h"
 #include "platform/menus.h"
 #include "zibdb.h"
 #include "zibdb/database_visit.h"

@@ -13,7 +13,6 @@
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/menus/accelerators.h"
-#include "editor/shell/menus/menus.h"
 #include "messages/shell.h"
 #include "platform/clock.h"
 #include "platform/text.h"

@@ -4,7 +4,6 @@
 #include <array>
 #include <cstdint>
 
-#include "editor/shell/commands.h"
 #include "editor/shell/dispatch/actions.h"
 #include "editor/shell/settings/options.h"
 #include "platform/dialogs.h"

@@ -17,7 +17,6 @@
 #include "platform/outside_windows.h"
 #include "platform/own_files.h"
 #include "zibdb.h"
-#include "zibdb/attributes.h"
 #include "zibdb/message_format.h"
 #include "zibdb/path_buffer.h"
 #include "zibdb/running_sweep.h"

@@ -9,7 +9,6 @@
 #include "editor/shell/library/library_manager.h"
 #include "editor/shell/settings/settings_dialogs.h"
 #include "messages/shell.h"
-#include "platform/windows.h"
 #include "zibdb.h"
 
 namespace {

@@ -1,7 +1,6 @@
 // Acts on the windows inside the frame as a set.
 #include <vector>
 
-#include "editor/router/router.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/modes.h"
 #include "editor/shell/frame/frame.h"

@@ -10,7 +10,6 @@
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/library/library_manager_parts.h"
 #include "editor/shell/menus/menu_table.h"
-#include "editor/shell/menus/menus.h"
 #include "editor/shell/scopes.h"
 #include "messages/footprints.h"
 #include "platform/desktop.h"

@@ -1,5 +1,4 @@
 // Commands of the Options menu, and those that need a window with the board.
-#include "editor/dialogs/property_dialogs.h"
 #include "editor/placer/placer.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/actions.h"

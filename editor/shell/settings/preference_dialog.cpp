@@ -10,7 +10,6 @@
 #include "editor/shell/menus/menus.h"
 #include "editor/views/views.h"
 #include "messages/shell.h"
-#include "platform/windows.h"
 #include "zibdb.h"
 #include "zibdb/message_format.h"
 #include "zibdb/settings.h"

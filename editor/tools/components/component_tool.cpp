@@ -9,7 +9,6 @@
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/command_routing.h"
 #include "editor/shell/frame/windows.h"
-#include "editor/shell/menus/menus.h"
 #include "editor/tools/common/session.h"
 #include "editor/tools/components/picking.h"
 #include "messages/base.h"

@@ -15,7 +15,6 @@
 #include "messages/tools.h"
 #include "platform/keys.h"
 #include "platform/messages.h"
-#include "platform/windows.h"
 #include "zibdb/last_edit.h"
 #include "zibdb/message_format.h"
 

@@ -1,8 +1,6 @@
 // What the place window and the library window do with a command. The rest is their tool's.
-#include "editor/checks/checks.h"
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/placer/placer.h"
-#include "editor/routing/routing.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/command_routing.h"
 #include "editor/shell/dispatch/view_kinds.h"

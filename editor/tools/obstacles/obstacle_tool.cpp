@@ -4,7 +4,6 @@
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/edits/names.h"
 #include "editor/edits/pour_fills.h"
-#include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"
 #include "editor/tools/common/holding.h"
 #include "editor/tools/obstacles/outlines.h"

@@ -5,7 +5,6 @@
 #include "editor/placer/placer.h"
 #include "editor/sheets/words.h"
 #include "editor/shell/commands.h"
-#include "editor/shell/menus/menus.h"
 #include "editor/tools/common/session.h"
 #include "editor/tools/pins/pin_edits.h"
 #include "messages/tools.h"

@@ -2,7 +2,6 @@
 // a plane goes.
 #include "editor/edits/edited_connections.h"
 #include "editor/sheets/sheet.h"
-#include "editor/sheets/sheets.h"
 #include "editor/shell/commands.h"
 #include "support/person.h"
 

@@ -8,7 +8,6 @@
 #include "editor/output/output.h"
 #include "editor/pour/pour.h"
 #include "editor/sheets/sheet.h"
-#include "editor/shell/frame/windows.h"
 #include "support/copper.h"
 #include "support/editor_run.h"
 #include "support/person.h"

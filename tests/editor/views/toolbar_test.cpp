@@ -2,7 +2,6 @@
 
 #include "editor/sheets/sheet.h"
 #include "editor/shell/dispatch/modes.h"
-#include "editor/shell/frame/windows.h"
 #include "editor/views/toolbar_parts.h"
 #include "editor/views/views.h"
 #include "messages/views.h"

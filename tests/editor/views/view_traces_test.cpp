@@ -6,7 +6,6 @@
 
 #include "editor/base/preferences.h"
 #include "editor/shell/dispatch/modes.h"
-#include "editor/shell/frame/windows.h"
 #include "editor/views/graphic_view.h"
 #include "editor/views/toolbar_parts.h"
 #include "editor/views/views.h"

@@ -4,7 +4,6 @@
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/core/tables/strategy_table.h"
 #include "zibdb/database.h"
-#include "zibdb/files.h"
 
 namespace {
 

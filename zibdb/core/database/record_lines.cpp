@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "platform/files.h"
-#include "zibdb/base.h"
 #include "zibdb/files.h"
 
 namespace {

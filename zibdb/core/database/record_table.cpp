@@ -2,7 +2,6 @@
 
 #include "platform/text.h"
 #include "zibdb/config.h"
-#include "zibdb/core/database/name_table.h"
 
 int hashInAnyCase(const char* text) {
   uint32_t hash = 2166136261u;  // FNV-1a

@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <cstring>
 
-#include "zibdb/numbers.h"
-
 namespace {
 
 struct OldSymPad {

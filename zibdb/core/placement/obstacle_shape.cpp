@@ -6,7 +6,6 @@
 
 #include "zibdb.h"
 #include "zibdb/core/database/open_database.h"
-#include "zibdb/core/tables/obstacle_table.h"
 #include "zibdb/extents.h"
 #include "zibdb/scratch.h"
 

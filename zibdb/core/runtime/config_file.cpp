@@ -9,7 +9,6 @@
 #include "platform/text.h"
 #include "zibdb/base.h"
 #include "zibdb/config.h"
-#include "zibdb/path_buffer.h"
 
 namespace {
 

@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "zibdb/attributes.h"
-#include "zibdb/base.h"
 #include "zibdb/board_tables.h"
 #include "zibdb/copper_changes.h"
 #include "zibdb/core/database/open_database.h"

@@ -9,7 +9,6 @@
 #include "zibdb/core/database/new_name.h"
 #include "zibdb/core/database/references.h"
 #include "zibdb/drawn_copper.h"
-#include "zibdb/extents.h"
 
 namespace {
 

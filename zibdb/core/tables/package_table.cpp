@@ -6,7 +6,6 @@
 #include "zibdb.h"
 #include "zibdb/core/files/board_file.h"
 #include "zibdb/core/tables/component_table.h"
-#include "zibdb/scratch.h"
 
 namespace {
 

@@ -1,6 +1,5 @@
 // Asks for one line of text.
 #include "messages/library.h"
-#include "zibdb/base.h"
 #include "zibdb/tools.h"
 
 namespace {

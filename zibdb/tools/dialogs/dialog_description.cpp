@@ -6,7 +6,6 @@
 #include "messages/library.h"
 #include "platform/text.h"
 #include "zibdb/base.h"
-#include "zibdb/config.h"
 #include "zibdb/dialog_rows.h"
 #include "zibdb/tools/dialogs/dialog_kit.h"
 

@@ -7,7 +7,6 @@
 #include "zibdb/base.h"
 #include "zibdb/config.h"
 #include "zibdb/tools.h"
-#include "zibdb/tools/libraries/library_state.h"
 
 /// Comes from the program. Other programs use the library too, and have none.
 void EcoMain() __attribute__((weak));

@@ -9,7 +9,6 @@
 #include "platform/files.h"
 #include "platform/process.h"
 #include "zibdb/config.h"
-#include "zibdb/core/database/open_database.h"
 #include "zibdb/core/files/board_save.h"
 #include "zibdb/core/runtime/heaps.h"
 #include "zibdb/database.h"

@@ -8,7 +8,6 @@
 #include "editor/placer/room/matrix.h"
 #include "editor/shell/dispatch/graph_commands.h"
 #include "editor/shell/dispatch/modes.h"
-#include "editor/shell/frame/windows.h"
 #include "editor/views/views.h"
 #include "support/conflicts.h"
 #include "support/copper.h"

@@ -18,7 +18,6 @@
 #include "editor/shell/dispatch/command_routing.h"
 #include "editor/shell/dispatch/modes.h"
 #include "editor/shell/files/board_environment.h"
-#include "editor/shell/frame/windows.h"
 #include "editor/views/views.h"
 #include "messages/router.h"
 #include "support/copper.h"

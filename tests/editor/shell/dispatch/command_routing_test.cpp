@@ -4,11 +4,9 @@
 
 #include <vector>
 
-#include "editor/base/preferences.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/modes.h"
 #include "editor/shell/files/board_environment.h"
-#include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"
 #include "support/board.h"

@@ -11,7 +11,6 @@
 #include <string>
 
 #include "editor/base/preferences.h"
-#include "editor/sheets/sheets.h"
 #include "editor/sheets/window/grid.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/files/board_environment.h"

@@ -3,7 +3,6 @@
 
 #include <filesystem>
 
-#include "platform/own_files.h"
 #include "support/board.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/scratch.h"

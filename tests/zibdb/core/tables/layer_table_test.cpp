@@ -1,7 +1,6 @@
 #include <gtest/gtest.h>
 
 #include "support/board.h"
-#include "support/child.h"
 #include "zibdb/scratch.h"
 
 namespace {

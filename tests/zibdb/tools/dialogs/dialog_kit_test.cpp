@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/keys.h"
 #include "platform/script.h"
 #include "support/child.h"
 #include "zibdb.h"
