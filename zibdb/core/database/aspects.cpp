@@ -5,6 +5,7 @@
 #include <bit>
 #include <cmath>
 #include <limits>
+#include <map>
 #include <set>
 #include <string_view>
 
@@ -97,6 +98,22 @@ constexpr PartField kPartFields[] = {
 
 /// A track, an arc or a via: where it begins, ends and has its centre, its width and layer.
 using Piece = std::array<int32_t, 8>;
+
+/// Their places and padstacks.
+using Vias = std::set<std::array<int, 3>>;
+
+/// More or fewer of the kind that a net has most are no change of its kinds.
+uint32_t printOfKinds(const Vias& vias) {
+  std::map<int, uint32_t> counts;  // by padstack
+  for (const auto& [x, y, padstack] : vias) ++counts[padstack];
+  const auto most =
+      std::ranges::max_element(counts, {}, [](const auto& one) { return one.second; });
+  if (most != counts.end()) most->second = 0;
+  uint32_t print = 0;
+  for (const auto& [padstack, count] : counts)
+    print += uint32_t(printOfName(ThruGetPtr(padstack)->name)) * (count + 1);
+  return print;
+}
 
 class State {
  public:
@@ -210,13 +227,12 @@ int32_t State::printOf(std::vector<Piece>& tracks) const {
 
 void State::addNets() {
   std::vector<std::vector<Piece>> tracks(board_.netCount + 1), locked = tracks;
-  constexpr int kOrdinaryVia = 1;  // more or fewer of these are no change of the kinds
-  std::vector<std::set<std::array<int, 3>>> vias(board_.netCount + 1);  // places and padstacks
+  std::vector<Vias> vias(board_.netCount + 1);
   for (int id = 1; id <= board_.connectionCount; ++id) {
     const DbConn& route = *ConnGetPtr(id);
     addPieces(route, tracks[route.net], false), addPieces(route, locked[route.net], true);
     for (const DbCrn& corner : cornersOf(route))
-      if (corner.via > kOrdinaryVia) vias[route.net].insert({corner.x, corner.y, corner.via});
+      if (corner.via != 0) vias[route.net].insert({corner.x, corner.y, corner.via});
   }
   for (int id = 1; id <= board_.netCount; ++id) {
     const DbNet& net = *NetGetPtr(id);
@@ -229,9 +245,7 @@ void State::addNets() {
     add(net.uid, kTrackLocks, printOf(locked[id]));
     add(net.uid, kNetRules, print), add(net.uid, kNetColor, net.color);
     add(net.uid, kRouting, (net.flags & kRoutingFlags) | 2);
-    uint32_t kinds = 0;
-    for (const auto& [x, y, padstack] : vias[id]) kinds += printOfName(ThruGetPtr(padstack)->name);
-    add(net.uid, kViaKinds, kinds | 1);
+    add(net.uid, kViaKinds, printOfKinds(vias[id]) | 1);
   }
 }
 

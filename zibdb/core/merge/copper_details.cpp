@@ -1,8 +1,8 @@
 #include "zibdb/core/merge/copper_details.h"
 
 #include <array>
-#include <optional>
 #include <span>
+#include <vector>
 
 #include "messages/library.h"
 #include "zibdb/core/merge/merge_report.h"
@@ -23,8 +23,9 @@ bool joinsAll(int padstack, int other) {
 
 class Details {
  public:
-  Details(const Merging& merge, const SidesOfNets& sides, const CopperChoice& choice)
-      : merge_(merge), sides_(sides), choice_(choice) {}
+  Details(const Merging& merge, const SidesOfNets& sides, const CopperChoice& choice,
+          const CopperClaim& ofBoard, const CopperClaim& ofFile)
+      : merge_(merge), sides_(sides), choice_(choice), pads_{&ofBoard, &ofFile} {}
 
   bool run() {
     for (const auto& [net, sides] : sides_.nets) takeLocks(net, sides), takeVias(net, sides);
@@ -44,12 +45,14 @@ class Details {
   }
   void takeLocks(int net, const NetSides& sides);
   void takeVias(int net, const NetSides& sides);
-  bool hasRoom(Point at, int padstack, int net);
+  void claimTracks();
+  bool hasRoom(Point at, int padstack, int net, Side own);
 
   const Merging& merge_;
   const SidesOfNets& sides_;
   const CopperChoice& choice_;
-  std::optional<CopperClaim> copper_;  ///< all that the board will have
+  const CopperClaim* const pads_[2];  ///< by side
+  std::vector<CopperClaim> tracks_;   ///< the same, that the other one lacks
   bool hasChanged_ = false;
 };
 
@@ -88,6 +91,8 @@ void Details::takeVias(int net, const NetSides& sides) {
   if (change.isAlike) return;
   const Side own = change.inFile && !change.onBoard ? kFile : kBoard;
   const CopperChoice::Net chosen = choice_.of(net);
+  const bool hasOwnTracks =
+      own == chosen.side || merge_.changeOf(NetGetPtr(net)->uid, kTracks).isAlike;
   constexpr int kSeveral = -1;  // each on layers of its own
   struct Spot {
     Point at;
@@ -112,7 +117,7 @@ void Details::takeVias(int net, const NetSides& sides) {
   for (auto& [at, kinds] : spots) {
     int &kind = kinds[own], &other = kinds[otherThan(own)];
     if (kind <= 0 || other <= 0 || kind == other) continue;
-    if ((own == chosen.side || joinsAll(kind, other)) && hasRoom(at, kind, net))
+    if ((hasOwnTracks || joinsAll(kind, other)) && hasRoom(at, kind, net, own))
       other = kind;
     else
       kind = other, ++crowdedOut;
@@ -133,24 +138,31 @@ void Details::takeVias(int net, const NetSides& sides) {
     });
 }
 
-bool Details::hasRoom(Point at, int padstack, int net) {
-  if (!copper_) {
-    copper_.emplace(CopperClaim::kTouching);
-    for (const auto& [id, sides] : sides_.nets) {
-      const CopperChoice::Net chosen = choice_.of(id);
-      for (const Connections* const routes : {&sides.sides[chosen.side].routes, &chosen.added})
-        for (const int one : *routes) copper_->add(*ConnGetPtr(one), id);
-    }
-    for (int id = 1; id <= boardHeader().componentCount; ++id)
-      for (int pad = 1; pad <= padCountOf(*CompGetPtr(id)); ++pad)
-        if (!(CompGetPtr(id)->flags & kCompNotPlaced))
-          copper_->add(Pin{id, pad}, merge_.origins.netNow({id, pad}));
+void Details::claimTracks() {
+  tracks_ = std::vector<CopperClaim>(2, CopperClaim(CopperClaim::kTooNear));
+  const ScratchConn route;
+  for (const auto& [net, sides] : sides_.nets) {
+    if (sides.isAlike) continue;
+    const CopperChoice::Net chosen = choice_.of(net);
+    const auto claim = [&, net = net](const Connections& routes, Side side) {
+      for (const int id : routes)
+        if (sides_.readNew(id, *route)) tracks_[side].add(*route, net);
+    };
+    claim(sides.sides[chosen.side].routes, chosen.side);
+    claim(chosen.added, otherThan(chosen.side));
   }
-  return !copper_->meetsVia(at, padstack, net);
+}
+
+/// Beside what only the other side has: its own side knows it as it is.
+bool Details::hasRoom(Point at, int padstack, int net, Side own) {
+  if (tracks_.empty()) claimTracks();
+  const Side other = otherThan(own);
+  return !pads_[other]->meetsVia(at, padstack, net) && !tracks_[other].meetsVia(at, padstack, net);
 }
 
 }  // namespace
 
-bool settleDetails(const Merging& merge, const SidesOfNets& sides, const CopperChoice& choice) {
-  return sides.areOfCopy() && Details(merge, sides, choice).run();
+bool settleDetails(const Merging& merge, const SidesOfNets& sides, const CopperChoice& choice,
+                   const CopperClaim& ofBoard, const CopperClaim& ofFile) {
+  return sides.areOfCopy() && Details(merge, sides, choice, ofBoard, ofFile).run();
 }

@@ -912,7 +912,7 @@ std::string detailsOfGnd() {
 TEST_F(ChangedCopy, HasLocksAndViasAsOnlyOneHasSetThem) {
   const auto nothing = [] {};
   const auto sdaBesideVia = [] {
-    unroute("SDA"), route({kU1, 2}, {{150000, 101000}}, {kU2, 2}, "SDA");
+    unroute("SDA"), route({kU1, 2}, {{150000, 101900}}, {kU2, 2}, "SDA");
   };
   const struct {
     const char* what;
@@ -942,7 +942,7 @@ TEST_F(ChangedCopy, HasLocksAndViasAsOnlyOneHasSetThem) {
         if (time == 2) changeSides();
       }
     }
-  // A track that lies where the larger via would be.
+  // A track that lies too near to where the larger via would be.
   makeCopy(enlargeVias), openBoard(kBoard), sdaBesideVia();
   EXPECT_NE(merge().find("Net GND has no room for some vias of one side: 1"), std::string::npos);
   EXPECT_EQ(detailsOfGnd(), "0 large, 0 locked");
