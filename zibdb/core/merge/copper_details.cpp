@@ -21,6 +21,35 @@ bool joinsAll(int padstack, int other) {
   return true;
 }
 
+/// Where a net has vias, and of which kinds.
+class ViaSpots {
+ public:
+  struct Spot {
+    Point at;
+    std::array<int, 2> kinds = {};  ///< by side; -1: several, each on layers of its own
+  };
+
+  explicit ViaSpots(const NetSides& net) {
+    for (const Side side : {kBoard, kFile})
+      for (const int id : net.sides[side].routes)
+        for (const DbCrn& corner : cornersOf(*ConnGetPtr(id)))
+          if (corner.via != 0)
+            if (int& kind = at(placeOf(corner)).kinds[side]; kind != corner.via)
+              kind = kind == 0 ? corner.via : -1;
+  }
+  Spot& at(Point place) {
+    const int known = places_.find(place, [](int) { return true; });
+    if (known != 0) return all[known - 1];
+    all.push_back({place}), places_.add(place, int(all.size()));
+    return all.back();
+  }
+
+  std::vector<Spot> all;
+
+ private:
+  Places places_;
+};
+
 class Details {
  public:
   Details(const Merging& merge, const SidesOfNets& sides, const CopperChoice& choice,
@@ -87,34 +116,15 @@ void Details::takeLocks(int net, const NetSides& sides) {
 
 /// One of another kind stands only where it has room, and joins what tracks of the other side need.
 void Details::takeVias(int net, const NetSides& sides) {
-  const Changed change = merge_.changeOf(NetGetPtr(net)->uid, kViaKinds);
+  const int32_t uid = NetGetPtr(net)->uid;
+  const Changed change = merge_.changeOf(uid, kViaKinds);
   if (change.isAlike) return;
   const Side own = change.inFile && !change.onBoard ? kFile : kBoard;
   const CopperChoice::Net chosen = choice_.of(net);
-  const bool hasOwnTracks =
-      own == chosen.side || merge_.changeOf(NetGetPtr(net)->uid, kTracks).isAlike;
-  constexpr int kSeveral = -1;  // each on layers of its own
-  struct Spot {
-    Point at;
-    std::array<int, 2> kinds = {};  ///< by side
-  };
-  std::vector<Spot> spots(1);
-  Places places;
-  const auto spotAt = [&](Point at) { return places.find(at, [](int) { return true; }); };
-  for (const Side side : {kBoard, kFile})
-    for (const int id : sides.sides[side].routes)
-      for (const DbCrn& corner : cornersOf(*ConnGetPtr(id))) {
-        if (corner.via == 0) continue;
-        int spot = spotAt(placeOf(corner));
-        if (spot == 0) {
-          places.add(placeOf(corner), spot = int(spots.size()));
-          spots.push_back({placeOf(corner)});
-        }
-        int& kind = spots[spot].kinds[side];
-        kind = kind == 0 || kind == corner.via ? corner.via : kSeveral;
-      }
+  const bool hasOwnTracks = own == chosen.side || merge_.changeOf(uid, kTracks).isAlike;
+  ViaSpots spots(sides);
   int crowdedOut = 0;
-  for (auto& [at, kinds] : spots) {
+  for (auto& [at, kinds] : spots.all) {
     int &kind = kinds[own], &other = kinds[otherThan(own)];
     if (kind <= 0 || other <= 0 || kind == other) continue;
     if ((hasOwnTracks || joinsAll(kind, other)) && hasRoom(at, kind, net, own))
@@ -130,7 +140,7 @@ void Details::takeVias(int net, const NetSides& sides) {
       bool isOther = false;
       for (DbCrn& corner : std::span(route.corner, size_t(route.cornerCount))) {
         if (corner.via == 0) continue;
-        const auto [board, file] = spots[spotAt(placeOf(corner))].kinds;
+        const auto [board, file] = spots.at(placeOf(corner)).kinds;
         if (board == file && board > 0)
           isOther |= std::exchange(corner.via, uint8_t(board)) != board;
       }
