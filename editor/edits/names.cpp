@@ -44,9 +44,12 @@ bool fitsPattern(const char* name, const std::string& pattern) {
 }
 
 std::string nextName(const std::string& name) {
+  constexpr size_t kRoomForNumber = 8;
   char next[kMaxNameLength + 1] = {};
-  const std::string_view start = platform::fitting(name, kMaxNameLength / 2);
-  start.copy(next, start.size());  // the number must have room to grow
+  const bool isFull = name.size() >= kMaxNameLength;
+  const std::string_view start =
+      platform::fitting(name, isFull ? kMaxNameLength - kRoomForNumber : kMaxNameLength);
+  start.copy(next, start.size());
   NameIncr(next, kMaxNameLength);
   return next;
 }

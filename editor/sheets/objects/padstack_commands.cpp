@@ -12,6 +12,7 @@
 #include "editor/sheets/words.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/frame/status.h"
+#include "editor/shell/frame/windows.h"
 #include "editor/views/views.h"
 #include "messages/sheets.h"
 #include "zibdb.h"
@@ -93,6 +94,7 @@ void commitPads() {
   if (reduced.empty()) return;
   joinLastEdit([&] { openEndsAt(reduced); });
   UrObjInvalidate();
+  WinRedrawAll(false);  // the next click is for a row that stays where it is
 }
 
 void updateFreeVias() {

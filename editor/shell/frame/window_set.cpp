@@ -73,8 +73,10 @@ void WinRedraw(int rebuildView) {
   if (rebuildView) rebuild(window);
 }
 
-void WinRedrawAll() {
-  forEachWindow([](WindowId window, const WinBlock&) { rebuild(window); });
+void WinRedrawAll(bool withCurrent) {
+  forEachWindow([=](WindowId window, const WinBlock& block) {
+    if (withCurrent || &block.record != Ui) rebuild(window);
+  });
 }
 
 void ViewReinitAll() {

@@ -12,10 +12,10 @@ void* windowOfKind(int kind);
 /// Whether a window works with them, whichever is current. The place mode leaves them on.
 bool areChecksOnline();
 
-void WinRedraw(int rebuild);  ///< the current window
-void WinRedrawAll();          ///< rebuilds every window
-void ViewReinitAll();         ///< after a change of colours or layers
-void ViewRepaintAll();        ///< at once
+void WinRedraw(int rebuild);                 ///< the current window
+void WinRedrawAll(bool withCurrent = true);  ///< rebuilds every window: sheets scroll to their top
+void ViewReinitAll();                        ///< after a change of colours or layers
+void ViewRepaintAll();                       ///< at once
 /// IDM_ALT_NOTIFY passes by the current window, IDM_PROBE_NOTIFY too when it is graphic.
 void UBroadcastCommand(int command);
 /// Before the board changes: no mode goes on, not below a zoom, nor in a minimised window.

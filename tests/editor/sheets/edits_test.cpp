@@ -264,6 +264,22 @@ TEST_F(SheetEdits, ATextIsCopiedUnderAFreeNameAndDeleted) {
   EXPECT_EQ(grid().rowCount(), 1);
 }
 
+/// Also where there is hardly room for a number.
+TEST_F(SheetEdits, CopiesOfWhatHasALongNameAreCountedOn) {
+  board.text("hello", {100, 100});
+  openSheet(kTextSheet);
+  std::set<int> names;
+  for (const int length : {126, 127, 253, 254, 255}) {
+    DbText text;
+    TextGet(1, &text), text.name = NameCreate(std::string(length, 'A').c_str()), TextPut(1, &text);
+    for (int copy = 1; copy <= 12; ++copy) selectRows({{1}}, -1), choose(cmd::kNewItem);
+    names.clear();
+    for (int id = 1; id <= header().textCount; ++id) TextGet(id, &text), names.insert(text.name);
+    EXPECT_EQ(names.size(), size_t(header().textCount)) << length;
+  }
+  EXPECT_EQ(names.size(), 61u);
+}
+
 TEST_F(SheetEdits, DeletingAPadRenumbersAllThatNamesALaterOne) {
   const int u1 = part("U1", 5), u2 = part("U2", 3, {1000, 4000}),
             footprint = CompGetPtr(u1)->footprint;
