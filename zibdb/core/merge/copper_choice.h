@@ -38,6 +38,10 @@ class CopperChoice {
     const auto chosen = nets.find(net);
     return chosen != nets.end() ? chosen->second : Net();
   }
+  /// Whether a via there is too near to copper that only that side has, and that comes or stays.
+  bool isInTheWay(Side side, Point at, int via, int net) const {
+    return claims_[side]->meetsVia(at, via, net);
+  }
 
  private:
   void giveWay();

@@ -13,14 +13,6 @@
 
 namespace {
 
-/// Whether it joins the layers that the other one joins.
-bool joinsAll(int padstack, int other) {
-  for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
-    if (carriesTracks(layer) && hasShapeOn(other, layer) && !hasShapeOn(padstack, layer))
-      return false;
-  return true;
-}
-
 /// Where a net has vias, and of which kinds.
 class ViaSpots {
  public:
@@ -52,9 +44,8 @@ class ViaSpots {
 
 class Details {
  public:
-  Details(const Merging& merge, const SidesOfNets& sides, const CopperChoice& choice,
-          const CopperClaim& ofBoard, const CopperClaim& ofFile)
-      : merge_(merge), sides_(sides), choice_(choice), pads_{&ofBoard, &ofFile} {}
+  Details(const Merging& merge, const SidesOfNets& sides, const CopperChoice& choice)
+      : merge_(merge), sides_(sides), choice_(choice) {}
 
   bool run() {
     for (const auto& [net, sides] : sides_.nets) takeLocks(net, sides), takeVias(net, sides);
@@ -74,14 +65,10 @@ class Details {
   }
   void takeLocks(int net, const NetSides& sides);
   void takeVias(int net, const NetSides& sides);
-  void claimTracks();
-  bool hasRoom(Point at, int padstack, int net, Side own);
 
   const Merging& merge_;
   const SidesOfNets& sides_;
   const CopperChoice& choice_;
-  const CopperClaim* const pads_[2];  ///< by side
-  std::vector<CopperClaim> tracks_;   ///< the same, that the other one lacks
   bool hasChanged_ = false;
 };
 
@@ -127,7 +114,8 @@ void Details::takeVias(int net, const NetSides& sides) {
   for (auto& [at, kinds] : spots.all) {
     int &kind = kinds[own], &other = kinds[otherThan(own)];
     if (kind <= 0 || other <= 0 || kind == other) continue;
-    if ((hasOwnTracks || joinsAll(kind, other)) && hasRoom(at, kind, net, own))
+    if ((hasOwnTracks || joinsLayersOf(kind, other)) &&
+        !choice_.isInTheWay(otherThan(own), at, kind, net))
       other = kind;
     else
       kind = other, ++crowdedOut;
@@ -148,31 +136,8 @@ void Details::takeVias(int net, const NetSides& sides) {
     });
 }
 
-void Details::claimTracks() {
-  tracks_ = std::vector<CopperClaim>(2, CopperClaim(CopperClaim::kTooNear));
-  const ScratchConn route;
-  for (const auto& [net, sides] : sides_.nets) {
-    if (sides.isAlike) continue;
-    const CopperChoice::Net chosen = choice_.of(net);
-    const auto claim = [&, net = net](const Connections& routes, Side side) {
-      for (const int id : routes)
-        if (sides_.readNew(id, *route)) tracks_[side].add(*route, net);
-    };
-    claim(sides.sides[chosen.side].routes, chosen.side);
-    claim(chosen.added, otherThan(chosen.side));
-  }
-}
-
-/// Beside what only the other side has: its own side knows it as it is.
-bool Details::hasRoom(Point at, int padstack, int net, Side own) {
-  if (tracks_.empty()) claimTracks();
-  const Side other = otherThan(own);
-  return !pads_[other]->meetsVia(at, padstack, net) && !tracks_[other].meetsVia(at, padstack, net);
-}
-
 }  // namespace
 
-bool settleDetails(const Merging& merge, const SidesOfNets& sides, const CopperChoice& choice,
-                   const CopperClaim& ofBoard, const CopperClaim& ofFile) {
-  return sides.areOfCopy() && Details(merge, sides, choice, ofBoard, ofFile).run();
+bool settleDetails(const Merging& merge, const SidesOfNets& sides, const CopperChoice& choice) {
+  return sides.areOfCopy() && Details(merge, sides, choice).run();
 }

@@ -6,7 +6,5 @@
 
 #include "zibdb/core/merge/copper_choice.h"
 
-/// On the connections that stay or come; whether any has changed. `ofBoard` and `ofFile` have the
-/// pads and drawings that only one side has there.
-bool settleDetails(const Merging& merge, const SidesOfNets& sides, const CopperChoice& choice,
-                   const CopperClaim& ofBoard, const CopperClaim& ofFile);
+/// On the connections that stay or come; whether any has changed.
+bool settleDetails(const Merging& merge, const SidesOfNets& sides, const CopperChoice& choice);

@@ -331,7 +331,7 @@ bool CopperMerge::run() {
   const CopperChoice choice(sides_, comes_.near(), stays_.near());
   if (origins_.hasNetsOfFile()) reportPins();
   warnOfPads(), clearRoutes(choice), clearVias(choice);
-  bool isChanged = settleDetails(merge_, sides_, choice, stays_.near(), comes_.near());
+  bool isChanged = settleDetails(merge_, sides_, choice);
   Connections gone = sides_.outdated;
   for (const auto& [net, sides] : sides_.nets) {
     const CopperChoice::Net chosen = choice.of(net);

@@ -47,16 +47,19 @@ bool canLieOn(const Figure& piece, const Figure& track) {
 
 /// Whether the one joins all that the other joins there. No place is drilled twice.
 bool standsFor(int padstack, int other) {
+  return padstack == other || holeOf(*ThruGetPtr(padstack)) || joinsLayersOf(padstack, other);
+}
+
+}  // namespace
+
+bool joinsLayersOf(int padstack, int other) {
   constexpr int kNoCopper = kLayerDocument | kLayerDrill | kLayerUnused;
-  if (padstack == other || holeOf(*ThruGetPtr(padstack))) return true;
   for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
     if (!(LevGetPtr(layer)->flags & kNoCopper) && hasShapeOn(other, layer) &&
         !hasShapeOn(padstack, layer))
       return false;
   return true;
 }
-
-}  // namespace
 
 void CopperThere::add(const DbConn& route) {
   for (const DbCrn& corner : cornersOf(route))

@@ -9,6 +9,9 @@
 
 #include "zibdb/copper_claim.h"
 
+/// Whether the one has copper on all layers on which the other has.
+bool joinsLayersOf(int padstack, int other);
+
 class CopperThere {
  public:
   /// Of a net that the file may have only in part.
