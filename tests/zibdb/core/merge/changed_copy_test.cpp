@@ -1020,6 +1020,14 @@ void deleteStitch(Point at) { deleteRecords(kKindComponent, {unlink(at)}); }
 
 }  // namespace
 
+TEST_F(ChangedCopy, BringsNoLargerViaWhereAFreeOneHasComeTooNear) {
+  openBoard(kBoard), definePadstack(1, 600), definePadstack(2, 1500), gndOver({150000, 100000});
+  ASSERT_EQ(DbSave(kBoard, 0), 1);
+  makeCopy(enlargeVias), openBoard(kBoard), stitchVcc({150000, 102200});
+  EXPECT_NE(merge().find("Net GND has no room for some vias of one side: 1"), std::string::npos);
+  EXPECT_EQ(detailsOfGnd(), "0 large, 0 locked");
+}
+
 TEST_F(ChangedCopy, HasTheFreeViasThatNobodyHasDeleted) {
   constexpr Point kA{50000, 10000}, kB{60000, 10000}, kC{70000, 10000}, kBesideA{51250, 10000};
   const auto nothing = [] {};
