@@ -342,10 +342,10 @@ bool CopperMerge::run() {
       if (!stays || side != chosen.side())
         gone.insert(gone.end(), sides.sides[side].routes.begin(), sides.sides[side].routes.end());
   }
+  report(choice);
   deleteRecords(kKindConnection, gone);
   traceAnew();
   deleteCopperWithoutPins();
-  report(choice);
   isChanged |= std::ranges::any_of(goneVias_, [&](int id) { return !origins_.isNewPart(id); });
   deleteRecords(kKindComponent, {goneVias_.begin(), goneVias_.end()});
   return isChanged;

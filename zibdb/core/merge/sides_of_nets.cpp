@@ -174,6 +174,7 @@ void SidesOfNets::compare(int net, NetSides& sides) {
       copper[side].add(placed.at, placed.padstack);
     }
   }
+  bool hasNewVia = false;  // a free one
   for (const Side side : {kBoard, kFile}) {
     NetSides::Copper& own = sides.sides[side];
     for (const int id : own.routes) {
@@ -184,12 +185,12 @@ void SidesOfNets::compare(int net, NetSides& sides) {
     }
     for (const int via : own.vias) {
       const PlacedPad placed(*CompGetPtr(via), 1);
-      own.isNew |= !copper[otherThan(side)].hasVia(placed.at, placed.padstack);
+      hasNewVia |= !copper[otherThan(side)].hasVia(placed.at, placed.padstack);
     }
   }
   const bool bringsLocks = areOfCopy() && locks.inFile && !locks.isAlike;
-  sides.isAlike =
-      hasSamePins && !board.isNew && !file.isNew && (!bringsLocks || hasChanged(net, kBoard));
+  sides.isAlike = hasSamePins && !board.isNew && !file.isNew && !hasNewVia &&
+                  (!bringsLocks || hasChanged(net, kBoard));
 }
 
 bool SidesOfNets::read(int connection, DbConn& route) const {

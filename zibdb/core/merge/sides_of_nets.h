@@ -24,7 +24,7 @@ struct NetSides {
     Connections routes = {};
     std::set<int> vias = {};        ///< free ones
     std::set<int> routedVias = {};  ///< with tracks that only this side has
-    bool isNew = false;             ///< in part: the other side lacks it
+    bool isNew = false;             ///< has tracks, or vias in them, that the other side lacks
     /// Pins that are no longer in the net or in their places, where that side had them.
     CopperClaim leavers{CopperClaim::kTouching};
     bool hasLeavers = false;
