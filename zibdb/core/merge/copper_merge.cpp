@@ -310,12 +310,13 @@ void CopperMerge::report(const CopperChoice& choice) const {
     const auto& [board, file] = sides_.nets.at(id).sides;
     const char* const name = NameStr(NetGetPtr(id)->name);
     const bool haveBothAll = !sides_.areOfCopy() && !net.isCrowded;
-    const bool hasBoardChanged = sides_.hasChanged(id, kBoard),
-               hasFileChanged = sides_.hasChanged(id, kFile);
-    if (!haveBothAll && net.side() == kBoard && hasFileChanged && file.isNew)
+    const Changed locks = merge_.changeOf(NetGetPtr(id)->uid, kTrackLocks);
+    const bool isWantedOnBoard = sides_.hasChanged(id, kBoard) || locks.onBoard,
+               isWantedInFile = sides_.hasChanged(id, kFile) || locks.inFile;
+    if (!haveBothAll && net.side() == kBoard && file.isNew && isWantedInFile)
       reportMerge(messageText(kKeepsTracks, name));
     if (!haveBothAll && net.side() == kFile && board.isNew &&
-        (hasBoardChanged || !hasFileChanged || !sides_.areOfCopy()))
+        (isWantedOnBoard || !sides_.hasChanged(id, kFile) || !sides_.areOfCopy()))
       reportMerge(messageText(kTakesTracks, name));
     if (!net.added.empty())
       reportMerge(messageText(sides_.areOfCopy() ? kTracksOfBoth : kCopperOfBoth, name));

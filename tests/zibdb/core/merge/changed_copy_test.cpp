@@ -799,7 +799,7 @@ TEST_F(ChangedCopy, BringsItsTracksAndCostsNone) {
          for (const int id : connectionsOf(NetFind("GND")))
            ConnGetPtr(id)->corner[0].flags |= kCornerLocked;
        },
-       "", kept},
+       "", "has the tracks of the file", false, 3},
       {"both have made the same join", openGnd, gndBelow,
        [] {
          unroute("GND");
@@ -917,7 +917,7 @@ TEST_F(ChangedCopy, HasLocksAndViasAsOnlyOneHasSetThem) {
   const struct {
     const char* what;
     std::function<void()> one, other;
-    std::string result, resultHere = "";  ///< if it is another where the board has changed it
+    std::string result;
   } cases[] = {
       {"larger vias", enlargeVias, nothing, "1 large, 0 locked"},
       {"larger vias, and another net led past", enlargeVias, sdaThrough, "1 large, 0 locked"},
@@ -926,19 +926,18 @@ TEST_F(ChangedCopy, HasLocksAndViasAsOnlyOneHasSetThem) {
       {"not to be routed", [] { setRouting(kNetNotSelectable); }, nothing,
        "0 large, 0 locked, not routed"},
       {"locked", lockGnd, nothing, "0 large, 2 locked"},
-      {"locked, and one of two tracks widened", lockGnd, widenFirst, "0 large, 1 locked",
-       "0 large, 2 locked"},
+      {"locked, and one of two tracks widened", lockGnd, widenFirst, "0 large, 1 locked"},
   };
   openBoard(kBoard), definePadstack(1, 600), definePadstack(2, 1500);
   join("SDA", {kU1, 2}, {kU2, 2}), gndOver({150000, 100000});
   ASSERT_EQ(DbSave(kBoard, 0), 1);
-  for (const auto& [what, one, other, result, resultHere] : cases)
+  for (const auto& [what, one, other, result] : cases)
     for (const bool isInCopy : {true, false}) {
       SCOPED_TRACE(std::string(what) + (isInCopy ? " there" : " here"));
       makeCopy(isInCopy ? one : other), openBoard(kBoard), isInCopy ? other() : one();
       for (int time = 1; time <= 3; ++time) {
         const std::string report = merge();
-        EXPECT_EQ(detailsOfGnd(), isInCopy || resultHere.empty() ? result : resultHere) << report;
+        EXPECT_EQ(detailsOfGnd(), result) << report;
         if (time == 2) changeSides();
       }
     }
