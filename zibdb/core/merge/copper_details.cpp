@@ -107,15 +107,17 @@ void Details::takeVias(int net, const NetSides& sides) {
   const int32_t uid = NetGetPtr(net)->uid;
   const Changed change = merge_.changeOf(uid, kViaKinds);
   if (change.isAlike) return;
-  const Side own = change.inFile && !change.onBoard ? kFile : kBoard;
+  const Side changed = change.inFile && !change.onBoard ? kFile : kBoard;
   const CopperChoice::Net chosen = choice_.of(net);
-  const bool hasOwnTracks = own == chosen.side() || merge_.changeOf(uid, kTracks).isAlike;
+  const bool haveSameTracks = merge_.changeOf(uid, kTracks).isAlike;
   ViaSpots spots(sides);
   int crowdedOut = 0;
   for (ViaSpots::Spot& spot : spots.all) {
+    const bool isStandIn = merge_.otherVias.find(spot.at, [](int) { return true; }) != 0;
+    const Side own = isStandIn ? kBoard : changed;
     const int kind = spot.seen[own], other = spot.seen[otherThan(own)];
     if (kind <= 0 || other <= 0 || kind == other) continue;
-    const bool fits = (hasOwnTracks || joinsLayersOf(kind, other)) &&
+    const bool fits = (own == chosen.side() || haveSameTracks || joinsLayersOf(kind, other)) &&
                       !choice_.isInTheWay(otherThan(own), spot.at, kind, net);
     spot.chosen = fits ? kind : other;
     crowdedOut += !fits;

@@ -99,6 +99,15 @@ bool SidesOfNets::isBack(int part) const {
          merge_.deletions.hasHad(kBoard, CompGetPtr(part)->uid);
 }
 
+/// Whether the other side has it as well, in another place.
+bool SidesOfNets::hasMoved(int via, Side side) const {
+  const int32_t uid = CompGetPtr(via)->uid;
+  if (side == kBoard) return merge_.scope.saves().find(uid, kPlace) != nullptr;
+  const auto inFile = merge_.uidsInFile.find(uid);
+  return inFile != merge_.uidsInFile.end() && inFile->second != uid &&
+         activeDb->saves.find(inFile->second, kPlace) != nullptr;
+}
+
 bool SidesOfNets::hasDeleted(Side side, int via) const {
   return merge_.deletions.hasDeleted(side, merge_.changeOf(CompGetPtr(via)->uid, kPlace));
 }
@@ -180,7 +189,11 @@ void SidesOfNets::compare(int net, NetSides& sides) {
       read(id, *route);
       inBoth_[id] = copper[otherThan(side)].partsOf(*route);
       own.isNew |= readNew(id, *route);
-      if (hasTrack(*route)) eachEnd(*route, [&](Pin pin) { own.routedVias.insert(pin.component); });
+      const bool isNew = hasTrack(*route), isTrack = hasTrack(*ConnGetPtr(id));
+      eachEnd(*route, [&](Pin pin) {
+        if (isNew || (isTrack && isFreeVia(pin.component) && hasMoved(pin.component, side)))
+          own.routedVias.insert(pin.component);
+      });
     }
     for (const int via : own.vias) {
       const PlacedPad placed(*CompGetPtr(via), 1);

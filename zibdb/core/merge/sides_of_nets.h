@@ -23,7 +23,7 @@ struct NetSides {
   struct Copper {
     Connections routes = {};
     std::set<int> vias = {};        ///< free ones
-    std::set<int> routedVias = {};  ///< with tracks that only this side has
+    std::set<int> routedVias = {};  ///< with tracks that only this side has, or moved with theirs
     bool isNew = false;             ///< has tracks, or vias in them, that the other side lacks
     /// Pins that are no longer in the net or in their places, where that side had them.
     CopperClaim leavers{CopperClaim::kTouching};
@@ -75,6 +75,7 @@ class SidesOfNets {
  private:
   void readPins();
   bool isBack(int part) const;
+  bool hasMoved(int via, Side side) const;
   void compare(int net, NetSides& sides);
   void dropDeletedVias(int net, Side side);
 
