@@ -7,14 +7,6 @@
 #include "zibdb/extents.h"
 #include "zibdb/marker_types.h"
 
-/// DbError::flags
-enum MarkerFlag : uint8_t {
-  kMarkerStays = 0x01,  ///< whatever is checked anew
-  kMarkerOfCheck = 0x02,
-  kMarkerOnline = 0x04,   ///< of an edit that is still open: a board that is opened has none
-  kMarkerFollows = 0x08,  ///< goes when what it tells of is gone
-};
-
 /// An object as a marker names it.
 struct Party {
   int kind = 0, id = 0, detail = 0;

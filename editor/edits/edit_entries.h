@@ -24,10 +24,15 @@ inline bool isSelected(const AltView& entry) {
   return !(entry.flags & (int{kAltDeleted} | kAltContext));
 }
 
+inline std::vector<AltView> selectedEntries(int kind) {
+  std::vector<AltView> entries = editEntries(kind);
+  std::erase_if(entries, [](const AltView& entry) { return !isSelected(entry); });
+  return entries;
+}
+
 inline std::vector<int> selectedIds(int kind) {
   std::vector<int> ids;
-  for (const AltView& entry : editEntries(kind))
-    if (isSelected(entry)) ids.push_back(entry.id);
+  for (const AltView& entry : selectedEntries(kind)) ids.push_back(entry.id);
   return ids;
 }
 
@@ -40,8 +45,7 @@ const Record& recordOf(const AltView& entry) {
 template <class Record, class Change>
 void changeSelected(int kind, Change change) {
   const Scratch<Record> record;
-  for (AltView entry : editEntries(kind)) {
-    if (!isSelected(entry)) continue;
+  for (AltView entry : selectedEntries(kind)) {
     AltLoad(entry.index, &entry, record.get());
     change(*record, entry);
     AltStore(&entry, record.get());

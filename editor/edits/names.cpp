@@ -43,17 +43,6 @@ bool fitsPattern(const char* name, const std::string& pattern) {
          LstrWildMatch(letters.c_str(), upperCase(pattern).c_str());
 }
 
-std::string nextName(const std::string& name) {
-  constexpr size_t kRoomForNumber = 8;
-  char next[kMaxNameLength + 1] = {};
-  const bool isFull = name.size() >= kMaxNameLength;
-  const std::string_view start =
-      platform::fitting(name, isFull ? kMaxNameLength - kRoomForNumber : kMaxNameLength);
-  start.copy(next, start.size());
-  NameIncr(next, kMaxNameLength);
-  return next;
-}
-
 std::string freeName(Finder find, std::string name) {
   while (find(name.c_str()) > 0) name = nextName(name);
   return name;

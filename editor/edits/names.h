@@ -22,7 +22,6 @@ int findTyped(Finder find, const std::string& name);
 /// With '?' and '*', as it was typed or in capitals; an empty one fits all.
 bool fitsPattern(const char* name, const std::string& pattern);
 
-std::string nextName(const std::string& name);        ///< R9, R10
 std::string freeName(Finder find, std::string name);  ///< itself, or the next that nobody has
 inline int createFreeName(Finder find, const std::string& name) {
   return createName(freeName(find, name));

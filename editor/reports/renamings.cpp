@@ -18,13 +18,6 @@ std::vector<DbAttr> formerNames(int kind) {
   return all;
 }
 
-/// As the schematic knows it.
-std::string firstNameOf(int component) {
-  DbAttr former;
-  const bool isRenamed = AttrGet(kAttrFormerName, kKindComponent, component, 0, &former);
-  return nameText(isRenamed ? former.name : CompGetPtr(component)->name);
-}
-
 /// The component whose pin it was. A swap that a merge has brought tells only its name.
 int partOf(const DbAttr& swap) {
   if (swap.word) return CompFindUID(swap.word);

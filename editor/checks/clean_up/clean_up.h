@@ -6,6 +6,8 @@
 // try what looks better.
 #pragma once
 
+#include <set>
+
 #include "editor/checks/clean_up/angles.h"
 #include "editor/checks/trial.h"
 

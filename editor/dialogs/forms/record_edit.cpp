@@ -11,13 +11,6 @@
 
 namespace dialogs {
 
-std::vector<AltView> selectedEntries(int kind) {
-  std::vector<AltView> entries = editEntries(kind);
-  std::erase_if(entries,
-                [](const AltView& one) { return one.flags & (int{kAltDeleted} | kAltContext); });
-  return entries;
-}
-
 void enableUndo() { UMenuSetState(cmd::kUndo, kMenuEnabled); }
 
 SelectedRecords::SelectedRecords(int kind, int code) : columns_(Ui ? Ui->columnMask : -1) {

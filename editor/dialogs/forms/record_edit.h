@@ -7,14 +7,14 @@
 
 #include "editor/dialogs/forms/form.h"
 #include "editor/edits/attribute_edit.h"
+#include "editor/edits/edit_entries.h"
 #include "editor/edits/names.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/latest.h"
 
 namespace dialogs {
 
-/// The entries of a kind that are meant: not deleted, nor only carried along.
-std::vector<AltView> selectedEntries(int kind);
+using edits::selectedEntries;
 
 void enableUndo();
 

@@ -5,6 +5,7 @@
 #include "editor/dialogs/forms/form.h"
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/dialogs/setup/stored_preferences.h"
+#include "editor/router/router_state.h"
 #include "editor/sheets/sheets.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/command_routing.h"
@@ -30,7 +31,7 @@ constexpr struct {
 
 constexpr FlagBox kHeaderBoxes[] = {
     {kOffGrid, kBoardShoveOnGrid, true}, {kPushParts, kBoardPushParts}, {kAllVias, kBoardAllVias}};
-constexpr int kChamferShown = 0x02, kChamferFlags = 0x03;  ///< of a strategy
+constexpr int kChamferFlags = kStrategyDiagonals | kStrategyChamfers;
 
 void describeTools(Form& form, int shoveMode) {
   const int tool = Ui ? Ui->tool : kNoTool;
@@ -125,7 +126,7 @@ int UiRouteOptions() {
   form.group(kTool, [&] { describeTools(form, strategy.routeMode); });
   form.group(kRouter, [&] {
     form.boxes(kHeaderBoxes, boardHeader().flags, 1, kTwoInRow);
-    form.box(kChamfer, strategy.flags & kChamferShown, 1, kTwoInRow);
+    form.box(kChamfer, strategy.flags & kStrategyChamfers, 1, kTwoInRow);
   });
   form.group(kByHandGroup, [&] { describeByHand(form); });
   for (const int event :

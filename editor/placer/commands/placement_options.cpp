@@ -10,8 +10,7 @@ namespace {
 
 using namespace texts::placement_options;
 
-constexpr int kStateFastLengths = 0x4;
-constexpr dialogs::FlagBox kFastLengthsBox[] = {{kFastLengths, kStateFastLengths}},
+constexpr dialogs::FlagBox kFastLengthsBox[] = {{kFastLengths, kPlacePassQuickLengths}},
                            kGeneralBoxes[] = {{kMatrixOption, kMatrixMayOverlap},
                                               {kSwapOption, kNoSwapAfterMatrix, true}};
 

@@ -187,16 +187,15 @@ using Names = std::map<int, std::string>;  ///< in the library, by the padstack'
 
 /// Its own name again replaces the library's padstack.
 bool ThruLibRename(const Library& library, Names& names, int id) {
-  constexpr int kWidth = 16, kLongest = 255;
+  constexpr int kWidth = 16;
   const std::string own = names[id];
   const auto isTaken = [&](const std::string& name) {
     return library.find(name) || std::ranges::any_of(names, [&](const auto& other) {
              return platform::sameName(other.second, name);
            });
   };
-  std::string proposal = std::string(platform::fitting(own, kLongest - 2)) + "_1";
-  proposal.resize(kLongest + 1);
-  while (isTaken(proposal.c_str())) NameIncr(proposal.data(), kLongest);
+  std::string proposal = std::string(platform::fitting(own, kMaxNameLength - 2)) + "_1";
+  while (isTaken(proposal)) proposal = nextName(proposal);
   Form form(msg::kRenameTitle);
   form.note(messageText(msg::kNameTaken, own));
   form.edit(msg::kNameField, kWidth, proposal.c_str());

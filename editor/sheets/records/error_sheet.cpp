@@ -10,13 +10,12 @@
 #include "messages/sheets.h"
 #include "platform/windows.h"
 #include "zibdb.h"
+#include "zibdb/marker_types.h"
 #include "zibdb/message_format.h"
 
 namespace {
 
 namespace msg = texts::error_sheet;
-
-constexpr int kOfOnlineCheck = 0x04;  ///< a marker's flag: it is not listed
 
 std::string reportOnConn(const DbConn& connection) {
   return endsText(connection, msg::kFreeFrom, msg::kBetween, msg::kFreeTo) +
@@ -60,7 +59,7 @@ constexpr Column kColumns[] = {
 
 std::vector<Row> rows() {
   std::vector<Row> rows = rowsUpTo(recordCount(kKindError));
-  std::erase_if(rows, [](Row row) { return markerOf(row.id).flags & kOfOnlineCheck; });
+  std::erase_if(rows, [](Row row) { return markerOf(row.id).flags & kMarkerOnline; });
   return rows;
 }
 

@@ -10,6 +10,7 @@
 #include "editor/sheets/words.h"
 #include "zibdb.h"
 #include "zibdb/corners.h"
+#include "zibdb/marker_types.h"
 #include "zibdb/running_sweep.h"
 
 namespace {
@@ -103,7 +104,6 @@ int Tally::*classOf(DbComp component) {
 }
 
 void countRecords(Statistics& statistics) {
-  constexpr int kMarkerDisabled = 0x01;
   const dbView& header = boardHeader();
   for (int id = 1; id <= header.componentCount; ++id) {
     const bool enabled = !(CompGetPtr(id)->flags & kCompNotSelectable);
@@ -117,7 +117,7 @@ void countRecords(Statistics& statistics) {
   for (int id = 1; id <= header.errorCount; ++id) {
     DbError marker;
     DbErrorGet(id, &marker);
-    add(statistics, !(marker.flags & kMarkerDisabled), &Tally::errors);
+    add(statistics, !(marker.flags & kMarkerStays), &Tally::errors);
   }
   statistics.all.connections = header.connectionCount;
 }

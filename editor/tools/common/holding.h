@@ -38,7 +38,7 @@ int holdCopies(const Holder& tool, int kind, int (*find)(const char*)) {
   for (size_t i = 0; i < copies.size(); ++i) {
     const int id = recordCount(kind) + 1 + int(i);
     name = edits::freeName(find, name), copies[i].name = edits::createName(name);
-    name = edits::nextName(name);  // this one is not in the table yet
+    name = nextName(name);  // this one is not in the table yet
     copies[i].uid = DbCreateUID();
     putInEdit(kind, id, &copies[i], int{kAltCreated} | kAltPicked);
     AltLoadPtr(AltGetObj(kind, id))->view.turn = entries[i].turn;

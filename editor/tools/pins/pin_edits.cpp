@@ -66,7 +66,7 @@ void copyPinObstacles(int component, int from, int to, Point way) {
     if (tiedPinOf(*copy) != from || !hasRoomFor(kKindObstacle)) continue;
     ObsRotate(copy.get(), way.x, way.y, 0);
     name = edits::freeName(ObsFind, name), copy->name = edits::createName(name);
-    name = edits::nextName(name);
+    name = nextName(name);
     copy->uid = 0, copy->net = int16_t(-to);
     putInEdit(kKindObstacle, newRecordId(kKindObstacle), copy.get(), kAltCreated);
   }

@@ -165,6 +165,17 @@ void NameIncr(char* text, int maxLength) {
   std::strcpy(text, name.c_str());
 }
 
+std::string nextName(const std::string& name) {
+  constexpr size_t kRoomForNumber = 8;
+  const bool isFull = name.size() >= kMaxNameLength;
+  const std::string_view start =
+      platform::fitting(name, isFull ? kMaxNameLength - kRoomForNumber : kMaxNameLength);
+  char next[kMaxNameLength + 1] = {};
+  start.copy(next, start.size());
+  NameIncr(next, kMaxNameLength);
+  return next;
+}
+
 void NamePinIncr(char* text, int maxLength) {
   requireDb(5221307, 503);
   if (maxLength > kMaxNameLength) ComErrInt(5221078, 504);

@@ -24,6 +24,7 @@
 #include "zibdb/database.h"
 #include "zibdb/drawing_tables.h"
 #include "zibdb/files.h"
+#include "zibdb/marker_types.h"
 #include "zibdb/mirror.h"
 #include "zibdb/numbers.h"
 #include "zibdb/own_footprints.h"
@@ -36,7 +37,6 @@ namespace {
 
 constexpr int kDrawingLimit = 31800;  ///< leaves room for the person's own
 constexpr int kMaxHeight = 1 << 29;
-constexpr uint8_t kOnlineMarker = 0x4;
 
 bool isViaFootprint(int id) {
   const ScratchSym head;
@@ -334,7 +334,7 @@ void deleteOnlineMarkers() {
   deleteWhere(kKindError, activeDb->header.errorCount, [](int id) {
     DbError marker;
     DbErrorGet(id, &marker);
-    return marker.flags & kOnlineMarker;
+    return marker.flags & kMarkerOnline;
   });
 }
 

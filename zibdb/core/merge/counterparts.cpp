@@ -1,12 +1,10 @@
 #include "zibdb/core/merge/counterparts.h"
 
 #include <algorithm>
-#include <cstring>
 #include <map>
 #include <set>
 
 #include "messages/library.h"
-#include "platform/text.h"
 #include "zibdb/attributes.h"
 #include "zibdb/board_tables.h"
 #include "zibdb/core/database/name_table.h"
@@ -20,12 +18,6 @@
 #include "zibdb/routed_copper.h"
 
 namespace {
-
-std::string firstNameOf(int component) {
-  DbAttr former;
-  const bool isRenamed = AttrGet(kAttrFormerName, kKindComponent, component, 0, &former);
-  return NameStr(isRenamed ? former.name : CompGetPtr(component)->name);
-}
 
 int timesTold(int component) {
   DbAttr told;
@@ -45,12 +37,9 @@ std::string nameOf(int kind, int id) {
 }
 
 /// For what is copied beside its namesake.
-void nameCopy(char* name) {
-  constexpr char kSuffix[] = "000";
-  if (std::strlen(name) + std::strlen(kSuffix) <= kMaxNameLength)
-    std::strcat(name, kSuffix);
-  else
-    countOn(name);
+std::string nameOfCopy(const std::string& name) {
+  const std::string copy = name + "000";
+  return copy.size() <= kMaxNameLength ? copy : nextName(name);
 }
 
 void giveNames(int kind, std::vector<Counterpart>& all) {
@@ -73,21 +62,13 @@ void giveNames(int kind, std::vector<Counterpart>& all) {
     if (one.id != 0) taken.insert(one.name = one.keepsName ? nameOf(kind, one.id) : one.inFile);
   for (Counterpart& one : all) {
     if (one.id != 0 || one.isLeftOut) continue;
-    char free[kMaxNameLength + 1];
-    std::strcpy(free, one.inFile.c_str());
-    while (taken.contains(free) || !isFree(free)) nameCopy(free);
-    taken.insert(one.name = free);
+    one.name = one.inFile;
+    while (taken.contains(one.name) || !isFree(one.name)) one.name = nameOfCopy(one.name);
+    taken.insert(one.name);
   }
 }
 
 }  // namespace
-
-void countOn(char* name) {
-  constexpr size_t kRoomForNumber = 8;
-  if (std::strlen(name) == kMaxNameLength)
-    name[platform::fitting(name, kMaxNameLength - kRoomForNumber).size()] = '\0';
-  NameIncr(name, kMaxNameLength);
-}
 
 Counterparts::Counterparts(const FileScope& file, int flags)
     : parts(file.parts().size()),

@@ -42,6 +42,3 @@ struct Counterparts {
   const FileScope& file_;
   const bool areAllNew_;  ///< the file's parts
 };
-
-/// The next name to try. The longest ones are cut first, so that their number can grow.
-void countOn(char* name);

@@ -91,11 +91,9 @@ int PartMerge::componentToUpdate(DbComp& record) {
       return same;
     }
     std::string& last = lastViaName_[record.freeVia & kTestPoint ? 1 : 0];
-    char free[kMaxNameLength + 1];
-    std::strcpy(free, last.empty() ? merge_.file->name(0) : last.c_str());
-    while (CompFind(free)) countOn(free);
-    last = free;
-    record.name = NameCreate(free);
+    if (last.empty()) last = merge_.file->name(0);
+    while (CompFind(last.c_str())) last = nextName(last);
+    record.name = NameCreate(last.c_str());
     return 0;
   }
   const Counterpart& part = merge_.partInFile();

@@ -8,6 +8,7 @@
 
 #include "zibdb/geometry.h"
 #include "zibdb/lengths.h"
+#include "zibdb/numbers.h"
 
 inline int roundingOfFiles() {
   constexpr int kRounded = 2;

@@ -22,6 +22,12 @@ void dropLoneVias(DbConn& route) {
   }
 }
 
+/// Whether the end that leads to the pin is routed.
+bool hasTrackAt(Pin pin, const DbConn& route) {
+  const int corner = pin == fromPin(route) ? 0 : route.cornerCount - 2;
+  return corner >= 0 && route.corner[corner].layer != 0;
+}
+
 /// Whether tracks that end where the pad was have lost it: it may still cover its former centre.
 bool hasLeft(const PlacedPad& now, const PlacedPad& there) {
   for (int layer = 1; layer <= boardHeader().layerCount; ++layer) {
@@ -189,9 +195,10 @@ void SidesOfNets::compare(int net, NetSides& sides) {
       read(id, *route);
       inBoth_[id] = copper[otherThan(side)].partsOf(*route);
       own.isNew |= readNew(id, *route);
-      const bool isNew = hasTrack(*route), isTrack = hasTrack(*ConnGetPtr(id));
+      const bool isNew = hasTrack(*route);
       eachEnd(*route, [&](Pin pin) {
-        if (isNew || (isTrack && isFreeVia(pin.component) && hasMoved(pin.component, side)))
+        if (isNew || (isFreeVia(pin.component) && hasTrackAt(pin, *ConnGetPtr(id)) &&
+                      hasMoved(pin.component, side)))
           own.routedVias.insert(pin.component);
       });
     }

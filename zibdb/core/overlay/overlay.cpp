@@ -165,16 +165,6 @@ std::vector<AltView> editEntries(int kind) {
   return views;
 }
 
-void withEditHidden(const std::function<void()>& look) {
-  Overlay& overlay = overlayFor(5255223, 23);
-  struct Hidden {
-    Overlay& overlay;
-    EntryList edit = std::exchange(overlay.edit, {});
-    ~Hidden() { overlay.edit = std::move(edit); }
-  } const hidden{overlay};
-  look();
-}
-
 int newRecordId(int kind) {
   Overlay& overlay = overlayFor(5255222, 22);
   int id = recordCount(kind) + 1;

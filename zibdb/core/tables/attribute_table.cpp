@@ -222,6 +222,12 @@ int AttrNext(DbAttr* attribute) {
   return next != nullptr;
 }
 
+std::string firstNameOf(int component) {
+  DbAttr former;
+  const bool isRenamed = AttrGet(kAttrFormerName, kKindComponent, component, 0, &former);
+  return NameStr(isRenamed ? former.name : CompGetPtr(component)->name);
+}
+
 std::vector<DbAttr> attributesOf(int key, int kind, int id, int minorId) {
   std::vector<DbAttr> found;
   AttrSearch(key, kind, id, minorId);

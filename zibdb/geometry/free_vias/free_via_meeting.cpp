@@ -85,11 +85,6 @@ bool canBeJoined(const Meeting& meeting) {
   return shared + longest + 1 <= kMaxCorners;
 }
 
-bool isDeletedInEdit(int component) {
-  const int entry = AltGetObj(kKindComponent, component);
-  return entry != 0 && (AltLoadPtr(entry)->view.flags & kAltDeleted);
-}
-
 }  // namespace
 
 bool isRealPad(int component, const std::set<int>& waiting) {
@@ -118,7 +113,7 @@ void copyTo(int freeVia, int id, DbConn& way) {
 
 std::optional<Meeting> meetingAt(int freeVia, const LiveConnections& connections,
                                  const std::set<int>& waiting) {
-  if (isDeletedInEdit(freeVia)) return {};
+  if (isDeletedInEdit(kKindComponent, freeVia)) return {};
   const int padstack = FrViaGetPinPadstack(freeVia);
   if (padstack < 1 || padstack > activeDb->header.viaPadstackCount) return {};
 

@@ -4,6 +4,7 @@
 // names anew there (NameCreate of NameStr).
 #pragma once
 
+#include <string>
 #include <vector>
 
 #include "records.h"
@@ -100,9 +101,10 @@ int NameFind(const char* text);      ///< 0 when it is empty or not stored
 constexpr int kMaxNameLength = 255;  ///< bytes
 int NameCreate(const char* text);    ///< a longer one is cut
 void NameLoad(int id, int maxLength, char* text);
-char* NameStr(int id);                        ///< one of five shared buffers
-void NameIncr(char* text, int maxLength);     ///< R9, R10; GND, GND2
-void NamePinIncr(char* text, int maxLength);  ///< A, B; Z, AA; 9, 10
+char* NameStr(int id);                          ///< one of five shared buffers
+void NameIncr(char* text, int maxLength);       ///< R9, R10; GND, GND2
+std::string nextName(const std::string& name);  ///< the same, whatever its length
+void NamePinIncr(char* text, int maxLength);    ///< A, B; Z, AA; 9, 10
 int getHashValue(const char* text);
 
 // ------------------------------------------------------------------------------ attributes

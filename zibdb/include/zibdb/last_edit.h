@@ -1,11 +1,7 @@
-// The board before an edit is stored, and what is still said about the edit after that.
+// What is still said about an edit after it was stored.
 #pragma once
 
 #include <functional>
-
-/// Meanwhile all who read through the open edit find the board as it is stored. Nothing may be put
-/// into the edit, and no level may be opened or ended.
-void withEditHidden(const std::function<void()>& look);
 
 /// Markers, connections, components and obstacles that this writes to the tables go with the Undo
 /// of the last edit.

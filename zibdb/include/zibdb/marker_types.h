@@ -1,6 +1,6 @@
-// The types of error markers, DbError::type. Files hold the numbers, so a new check takes the next
-// free one: a row here and a text of the same name in data/messages/library.txt are all that it
-// needs.
+// The types of error markers, DbError::type, and their flags. Files hold the numbers, so a new
+// check takes the next free one: a row here and a text of the same name in
+// data/messages/library.txt are all that it needs.
 #pragma once
 
 #include <cstdint>
@@ -49,4 +49,12 @@ enum MarkerType : uint8_t {
   MARKER_TYPES(NUMBER)
 #undef NUMBER
       kMarkerTypeEnd
+};
+
+/// DbError::flags
+enum MarkerFlag : uint8_t {
+  kMarkerStays = 0x01,  ///< whatever is checked anew
+  kMarkerOfCheck = 0x02,
+  kMarkerOnline = 0x04,   ///< of an edit that is still open: a board that is opened has none
+  kMarkerFollows = 0x08,  ///< goes when what it tells of is gone
 };

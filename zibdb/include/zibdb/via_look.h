@@ -6,6 +6,7 @@
 #pragma once
 
 #include "zibdb/geometry.h"
+#include "zibdb/numbers.h"
 
 /// One whose sides lie evenly about its place.
 inline bool isRoundVia(const DbThruLev& copper) {

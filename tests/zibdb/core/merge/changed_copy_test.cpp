@@ -1030,13 +1030,14 @@ int unlink(Point at) {
   return id;
 }
 void deleteStitch(Point at) { deleteRecords(kKindComponent, {unlink(at)}); }
-/// The via from there, with a track.
-void leadTo(Point to, Point from) {
+/// The via from there, with a track that may still end on its way.
+void leadTo(Point to, Point from, Point end) {
   const int id = unlink(from);
   DbComp via = *CompGetPtr(id);
   via.x = there(to).x, via.y = there(to).y, CompPut(id, &via);
-  addRoute(kU1Gnd, {int16_t(id), 1}, {{padAt(kU1Gnd)}, {there(to), 0}}, "GND");
+  addRoute(kU1Gnd, {int16_t(id), 1}, {{padAt(kU1Gnd)}, {there(end), 0}, {there(to), 0}}, "GND");
 }
+void leadTo(Point to, Point from) { leadTo(to, from, to); }
 
 }  // namespace
 
@@ -1107,6 +1108,15 @@ TEST_F(ChangedCopy, HasTheFreeViasThatNobodyHasDeleted) {
        [&] { leadTo(kAlong, kB); },
        gndAlsoBelow,
        {kB}},
+      {"one moved there whose track ends on its way",
+       [&] {
+         stitch(kB), leadTo(kB, kB, {90000, 80000});
+       },
+       [&] {
+         leadTo(kA, kB, {90000, 80000});
+       },
+       nothing,
+       {kA}},
       {"of no net, one deleted there and one here",
        [&] { putFreeVia(kA), putFreeVia(kB), putFreeVia(kC); },
        [&] { deleteStitch(kA); },
