@@ -24,9 +24,9 @@ class OwnedDrawing {
   };
   /// Refuses when the tables have no room for it.
   void copy(int from, int to, Copy how = kAsItIs);
-  /// Gives a component what its new footprint draws. It keeps its names on the layers where that
-  /// shows none. If only the drawing of its `former` footprint has changed, it also does on those
-  /// where somebody has moved, changed or deleted one.
+  /// Gives a component what its new footprint draws. Its own names stay on layers where that shows
+  /// none. When its `former` footprint has a new drawing, they also stay as they are on those where
+  /// somebody has moved, changed or deleted one.
   void replace(int component, int former, int footprint, Copy how);
   /// For the copy of a component: the drawing of its model.
   void UcCompAttached(int model, int component) { copy(-model, -component, kWithComponent); }
