@@ -31,6 +31,7 @@ void forgetFormerNetNames() {
 struct Parting {
   int net;
   bool keepsPins = false;
+  std::vector<Pin> replaced = {};               ///< pads that stay in the net, but not in place
   CopperClaim leavers{CopperClaim::kTouching};  ///< what touches these does not stay
   CopperClaim inPlace{CopperClaim::kTooNear};   ///< what goes along with others keeps off this
 };
@@ -304,7 +305,10 @@ void Merge::claimPins(const Net& net, const std::set<PinName>& stay, Parting& pa
     if (now == netOfPin_.end() && net.pins.size() > 1 && netlist_.parts.contains(pin.part) &&
         netsOfPart_[pin.part].empty())
       loose_.insert(pin.part);
-    if (!stay.contains(pin) || replaced_.contains(pin.part)) parting.leavers.add(pad);
+    if (!stay.contains(pin))
+      parting.leavers.add(pad);
+    else if (replaced_.contains(pin.part))
+      parting.replaced.push_back(pad);
   }
 }
 
@@ -316,7 +320,8 @@ void claimDrawnCopper(Parting& parting) {
     parting.inPlace.add(obstacleShape(id, component), parting.net);
 }
 
-/// Those that touch a pad that leaves go, and all when no pin stays.
+/// Those that touch a pad that leaves go, and all when no pin stays. The others stay in the net,
+/// even if all their tracks go.
 void Merge::claimVias(const std::vector<int>& connections, Parting& parting) {
   const auto claim = [&](Pin via) {
     if (!isFreeVia(via.component) || parting.leavers.has(via)) return;
@@ -330,6 +335,10 @@ void Merge::claimVias(const std::vector<int>& connections, Parting& parting) {
     }
   };
   for (const int id : connections) eachEnd(*ConnGetPtr(id), claim);
+  const auto link = [&](Pin end) {
+    if (isFreeVia(end.component) && !parting.leavers.has(end)) saveLinks(parting.net, {end});
+  };
+  for (const int id : connections) eachEnd(*ConnGetPtr(id), link);
 }
 
 void cutAtLeavers(DbConn& connection, const CopperClaim& leavers) {
@@ -349,6 +358,7 @@ void Merge::setCopperAside(const std::string& name, const Net& net) {
   std::vector<int> connections;
   for (int id = ConnNetFirst(net.id); id != 0; id = ConnNetNext(id)) connections.push_back(id);
   claimVias(connections, parting);
+  for (const Pin pad : parting.replaced) parting.leavers.add(pad);
 
   const ScratchConn connection;
   for (const bool leaves : {false, true}) {

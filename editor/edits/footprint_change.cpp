@@ -151,15 +151,17 @@ void FootprintChange::giveCopy(DbComp& record, int component, int footprint) {
   makeCopy(*copy, model, record.name);
   if (isBottom && !canMirror(*copy)) refuse(field_, kNoRoomForPadstacks);
 
-  if (const int oldBase = headOf(record.footprint).original) {
-    listAsAlternative(component, headOf(baseOf(oldBase)).name);
+  const int former = headOf(record.footprint).original;
+  if (former != 0) {
+    listAsAlternative(component, headOf(baseOf(former)).name);
     drawing.remove(record.footprint);
     putInEdit(kKindFootprint, record.footprint, copy.get(), 0);
   } else {
     record.footprint = int16_t(createFootprintCopy(model, record.name));
   }
   if (isBottom) MirrorSym(record.footprint, 1);
-  drawing.replace(component, copy->original, isBottom ? drawing.kMirrored : drawing.kAsItIs);
+  drawing.replace(component, former, copy->original,
+                  isBottom ? drawing.kMirrored : drawing.kAsItIs);
 }
 
 void FootprintChange::listAsAlternative(int component, int name) {

@@ -1,6 +1,8 @@
 #include "editor/edits/owned_drawing.h"
 
 #include <algorithm>
+#include <array>
+#include <map>
 
 #include "editor/edits/names.h"
 #include "editor/edits/refusal.h"
@@ -51,6 +53,28 @@ void markCopied(DbText& text, int number) {
   text.name = createFreeName(TextFind, std::to_string(number));
 }
 
+DbText textOf(int id, OwnedDrawing::Copy how) {
+  DbText text;
+  AltGet(kKindText, id, &text);
+  if (how == OwnedDrawing::kMirrored) mirror(text);
+  return text;
+}
+
+/// By layer, with all that a person can change of them.
+using Names = std::map<int, std::multiset<std::array<int, 9>>>;
+
+Names namesAmong(const std::vector<int>& texts, OwnedDrawing::Copy how) {
+  Names names;
+  for (const int id : texts) {
+    const DbText text = textOf(id, how);
+    if (text.type != kTextReference) continue;
+    names[text.layer].insert({text.x, text.y, text.rotation, text.height, text.widthPercent,
+                              text.strokeWidth, text.charAngle, text.radius,
+                              text.flags & kTextMirrored});
+  }
+  return names;
+}
+
 }  // namespace
 
 OwnedDrawing::OwnedDrawing() {
@@ -89,10 +113,10 @@ void OwnedDrawing::removeBut(int owner, const std::set<int>& texts) {
 }
 
 template <class Record>
-void OwnedDrawing::copyOf(Table& table, int from, int to, Copy how) {
+void OwnedDrawing::copyOf(Table& table, const std::vector<int>& ids, int to, Copy how) {
   const Scratch<Record> record;
   int number = recordCount(table.kind);
-  for (const int source : idsOf(table, from)) {
+  for (const int source : ids) {
     AltGet(table.kind, source, record.get());
     record->owner = int16_t(to);
     record->uid = 0;
@@ -106,24 +130,28 @@ void OwnedDrawing::copyOf(Table& table, int from, int to, Copy how) {
 }
 
 void OwnedDrawing::copy(int from, int to, Copy how) {
-  copyOf<DbObs>(obstacles_, from, to, how);
-  copyOf<DbText>(texts_, from, to, how);
+  copyOf<DbObs>(obstacles_, idsOf(obstacles_, from), to, how);
+  copyOf<DbText>(texts_, idsOf(texts_, from), to, how);
 }
 
-void OwnedDrawing::replace(int component, int footprint, Copy how) {
-  DbText text;
-  std::set<int> namedLayers, kept;
-  for (const int id : idsOf(texts_, footprint)) {
-    AltGet(kKindText, id, &text);
-    if (how == kMirrored) mirror(text);
-    if (text.type == kTextReference) namedLayers.insert(text.layer);
-  }
-  for (const int id : idsOf(texts_, -component)) {
-    AltGet(kKindText, id, &text);
-    if (text.type == kTextReference && !namedLayers.contains(text.layer)) kept.insert(id);
-  }
+void OwnedDrawing::replace(int component, int former, int footprint, Copy how) {
+  const std::vector<int> own = idsOf(texts_, -component);
+  std::vector<int> drawn = idsOf(texts_, footprint);
+  Names names = namesAmong(own, kAsItIs), drawnNames = namesAmong(drawn, how);
+  // The open edit has the footprint's new drawing, and the table what it has shown until now.
+  Names shown = namesAmong(storedIds(kKindText, footprint), how);
+  const auto isKept = [&](const DbText& text) {
+    if (text.type != kTextReference) return false;
+    return !drawnNames.contains(text.layer) ||
+           (former == footprint && names[text.layer] != shown[text.layer]);
+  };
+  std::set<int> kept;
+  for (const int id : own)
+    if (isKept(textOf(id, kAsItIs))) kept.insert(id);
+  std::erase_if(drawn, [&](int id) { return isKept(textOf(id, how)); });
   removeBut(-component, kept);
-  copy(footprint, -component, how);
+  copyOf<DbObs>(obstacles_, idsOf(obstacles_, footprint), -component, how);
+  copyOf<DbText>(texts_, drawn, -component, how);
 }
 
 void OwnedDrawing::requireRoom(int owner, int copies) const {

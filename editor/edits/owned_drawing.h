@@ -24,9 +24,10 @@ class OwnedDrawing {
   };
   /// Refuses when the tables have no room for it.
   void copy(int from, int to, Copy how = kAsItIs);
-  /// Gives a component what its new footprint draws. It keeps its own name on the layers where that
-  /// shows none.
-  void replace(int component, int footprint, Copy how);
+  /// Gives a component what its new footprint draws. Its own names stay on layers where that shows
+  /// none. When its `former` footprint has a new drawing, they also stay as they are on those where
+  /// somebody has moved, changed or deleted one.
+  void replace(int component, int former, int footprint, Copy how);
   /// For the copy of a component: the drawing of its model.
   void UcCompAttached(int model, int component) { copy(-model, -component, kWithComponent); }
   void requireRoom(int owner, int copies) const;
@@ -42,7 +43,7 @@ class OwnedDrawing {
   static std::vector<int> idsOf(const Table& table, int owner);
   static int takeId(Table& table);
   template <class Record>
-  static void copyOf(Table& table, int from, int to, Copy how);
+  static void copyOf(Table& table, const std::vector<int>& ids, int to, Copy how);
 
   Table obstacles_{kKindObstacle, kMaxObstacles};
   Table texts_{kKindText, kMaxTexts};

@@ -19,6 +19,7 @@
 #include "zibdb/corners.h"
 #include "zibdb/exact_distances.h"
 #include "zibdb/own_footprints.h"
+#include "zibdb/pin.h"
 #include "zibdb/routed_copper.h"
 #include "zibdb/scratch.h"
 
@@ -688,6 +689,47 @@ TEST(Merge, AConnectionThatLosesItsViaIsNoLongerRouted) {
   EXPECT_EQ(std::ranges::count(segmentsOf(cut), 0, &DbCrn::layer), 1);
 }
 
+int putFreeVia(const char* name, Point at) {
+  const int id = FrViaCreate();
+  DbComp via;
+  DbDefault(kKindComponent, &via, id);
+  via.name = NameCreate(name), via.freeVia = kFreeVia;
+  via.footprint = int16_t(FrViaPadstackFootprint(1)), via.x = at.x, via.y = at.y;
+  FrViaPut(id, &via);
+  return id;
+}
+
+TEST(Merge, FreeViasGoWithAPinThatLeavesTheirNetAndNotWithAFootprint) {
+  const struct {
+    void (*change)();  ///< in the netlist
+    int stay;
+  } cases[] = {{[] { saveNetlistWithFootprintOf("D2", CompFind("C3")); }, 2},
+               {[] { CompDelete(CompFind("C3")), DbSave("n.ZNL", 0); }, 1}};
+  for (const auto& [change, stay] : cases) {
+    loadDemo();
+    change();
+    loadDemo(), FrViaSetupDatabase();
+    const PadOf pad{CompFind("C3"), 2};
+    const Point at = PlacedPad(*CompGetPtr(pad.component), pad.pad).at, beside{at.x + 8000, at.y};
+    const int inPad = putFreeVia("FV1", at), other = putFreeVia("FV2", beside);
+    addRoute(pad, {inPad, 1}, {{at}, {at}}, "GND");
+    addRoute({inPad, 1}, {other, 1}, {{at}, {beside}}, "GND");
+    ASSERT_EQ(DbSave("b.ZIB", 0), 1);
+
+    ASSERT_EQ(merge(), 0) << contentOf("said");
+
+    ASSERT_EQ(DbLoadExtended("b.ZIB", 0), 1);
+    int vias = 0;
+    for (int id = 1; id <= header().componentCount; ++id) {
+      if (!isFreeVia(id)) continue;
+      ++vias;
+      EXPECT_EQ(netOfPad(id, 1), NetFind("GND"));
+    }
+    EXPECT_EQ(vias, stay);
+    EXPECT_EQ(groupsByCorners(NetFind("GND"), true).count, 1);
+  }
+}
+
 TEST(Merge, AChangedPadTakesUpFreeViasAndTellsOfPartsAndDrawnCopper) {
   loadDemo();
   const ScratchSym head;
@@ -700,15 +742,8 @@ TEST(Merge, AChangedPadTakesUpFreeViasAndTellsOfPartsAndDrawnCopper) {
   ASSERT_EQ(DbSave("n.ZNL", 0), 1);
 
   loadDemo(), FrViaSetupDatabase();
-  const int via = FrViaCreate();
-  DbComp record;
-  DbDefault(kKindComponent, &record, via);
-  record.name = NameCreate("FV1"), record.freeVia = kFreeVia;
-  record.footprint = int16_t(FrViaPadstackFootprint(1)), record.x = pad.x, record.y = pad.y;
-  FrViaPut(via, &record);
-  const int loose = FrViaCreate();
-  record.name = NameCreate("FV2"), record.x = other.x, record.y = other.y;
-  FrViaPut(loose, &record);
+  const int via = putFreeVia("FV1", {pad.x, pad.y});
+  putFreeVia("FV2", {other.x, other.y});
   DbSymPad ground;
   SymGetPadIdx(CompFind("U1"), 3, &ground);
   addRoute({CompFind("U1"), 3}, {via, 1}, {{{ground.x, ground.y}, 0}, {{pad.x, pad.y}, 0}}, "GND");

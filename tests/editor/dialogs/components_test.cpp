@@ -229,6 +229,67 @@ TEST_F(Components, AReplacementFromALibraryIsHeldInTheEdit) {
   EXPECT_EQ(footprintOf("R3"), "C0603");
 }
 
+using Names = std::multiset<std::array<int, 5>>;
+
+Names namesOf(const char* part) {
+  Names names;
+  DbText text;
+  for (int id = TextCompFirst(CompFind(part)); id != 0; id = TextNext(id))
+    if (TextGet(id, &text), text.type == kTextReference)
+      names.insert({text.x, text.y, text.rotation, text.height, text.layer});
+  return names;
+}
+
+TEST_F(Components, NamesThatSomebodyHasChangedStayWhenTheirFootprintIsReplaced) {
+  const struct {
+    const char* part;
+    void (*change)(DbText&);  ///< null: nobody has touched it
+  } cases[] = {{"R1", nullptr},
+               {"R2", [](DbText& name) { name.x += 100; }},
+               {"R3", [](DbText& name) { name.rotation = kQuarterTurn; }},
+               {"R4", [](DbText& name) { name.height /= 2; }},
+               {"R5", [](DbText& name) { name.layer = uint8_t(LevFind("ASYTOP")); }},
+               {"R6", [](DbText& name) { name.type = kTextPackage; }},  // the name has gone
+               {"R7",  // has two, and one has been moved
+                [](DbText& name) {
+                  DbText other = name;
+                  other.uid = 0, other.x += 100, TextPut(TextCreate(), &other);
+                }},
+               {"C1", nullptr},
+               {"C2", [](DbText& name) { name.x += 100; }}};
+  const Names ofLibrary = namesOf("R1");
+  DbText text;
+  for (int id = 1; id <= recordCount(kKindText); ++id) {  // the board's footprint shows it higher
+    TextGet(id, &text);
+    const int owner = text.owner < 0 ? CompGetPtr(-text.owner)->footprint : text.owner;
+    if (baseNameOf(owner) == "C0603") text.y += 1000, TextPut(id, &text);
+  }
+  selectComponents({"C1", "C2"});
+  command(cmd::kOppositeSide);
+  for (const auto& one : cases) {
+    const int id = TextCompFirst(CompFind(one.part));
+    TextGet(id, &text);
+    if (one.change) one.change(text), TextPut(id, &text);
+  }
+  selectComponents({"R1", "R2"});
+  const auto before = board();
+  std::map<const char*, Names> changed;
+  for (const auto& one : cases)
+    if (one.change) changed[one.part] = namesOf(one.part);
+
+  pickFromLibrary(kOk, kOk);
+
+  for (const auto& [part, names] : changed) EXPECT_EQ(namesOf(part), names) << part;
+  EXPECT_EQ(namesOf("R1"), ofLibrary);
+  EXPECT_EQ((*namesOf("C1").begin())[1], (*ofLibrary.begin())[1]) << "below the board";
+  command(cmd::kUndo);
+  EXPECT_EQ(changesSince(before), "");
+
+  selectComponents({"R2"});
+  properties("set 57423 LED0805, " + kOk);
+  EXPECT_EQ(namesOf("R2"), namesOf("D2")) << "it has another footprint";
+}
+
 TEST_F(Components, ACopyHasItsOwnFootprintAndDrawing) {
   selectComponents({"U1"});
   const auto before = board();
