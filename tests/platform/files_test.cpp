@@ -188,11 +188,49 @@ TEST_F(Files, AreNotReplacedWhileAnotherMachineWrites) {
   auto hasGone = turnAgainst("elsewhere-1-1", std::chrono::minutes(10));
   auto isUnsigned = turnAgainst("", std::chrono::minutes(0));  // killed before it could
   EXPECT_EQ(turnAgainst(dead, std::chrono::minutes(0)).get(), std::pair(true, true));
+  EXPECT_EQ(hasGone.wait_for(std::chrono::seconds(5)), std::future_status::ready);
   EXPECT_EQ(works.get(), std::pair(false, true));
   EXPECT_EQ(hasGone.get(), std::pair(true, true));
   EXPECT_EQ(isUnsigned.get(), std::pair(true, true));
   EXPECT_EQ(entries("/elsewhere-1-110"), 0u);
   EXPECT_EQ(entries("/" + dead + "0"), 0u);
+}
+
+/// Nobody may read the folder, so no lock of the system tells of others, as if each process saw it
+/// from another machine. In the second one they cannot remove the sign, either.
+TEST_F(Files, AreReplacedByOneOfThoseWhoFindAnOldSign) {
+  constexpr int kProcesses = 3, kTurns = 15;
+  const uid_t user = geteuid() == 0 ? 65534 : geteuid();
+  chmod(platform::privateFolder().c_str(), 0755);
+  for (const mode_t mode : {0333, 01333}) {
+    const std::string place = folder + "/" + std::to_string(mode), old = place + "/old";
+    fs::create_directory(place);
+    std::ofstream(old) << "elsewhere-1-1";
+    chmod(old.c_str(), 0666);
+    fs::last_write_time(old, fs::file_time_type::clock::now() - std::chrono::minutes(10));
+    const auto leaveSign = [&] { return link(old.c_str(), (place + "/.vantry.writing").c_str()); };
+    ASSERT_EQ(leaveSign(), 0);
+    ASSERT_EQ(chmod(place.c_str(), mode), 0);
+    const auto takeTurns = [&] {
+      for (int count = 0; count < kTurns; ++count, leaveSign()) {
+        const platform::WritersTurn turn(place + "/board");
+        if (!turn) return 1;
+        if (mkdir((place + "/inside").c_str(), 0700) != 0) return 2;
+        rmdir((place + "/inside").c_str());
+      }
+      return 0;
+    };
+    std::vector<pid_t> processes;
+    for (int i = 0; i < kProcesses; ++i) {
+      processes.push_back(fork());
+      if (processes.back() == 0) _exit(seteuid(user) == 0 ? takeTurns() : 3);
+    }
+    for (const pid_t process : processes) {
+      int status;
+      waitpid(process, &status, 0);
+      EXPECT_EQ(WEXITSTATUS(status), 0) << "1: no turn has come, 2: two were in it; mode " << mode;
+    }
+  }
 }
 
 TEST(Folders, OfKilledProcessesAreSweptAndNothingElse) {
