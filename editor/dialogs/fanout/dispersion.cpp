@@ -88,8 +88,13 @@ PinState isDispersed(Pin pin, const std::vector<int>& connections) {
   return state;
 }
 
-/// Whether the pad overlaps a via of the net, free or of a track, or a pin that goes through.
+/// Whether the pad overlaps a via of the net, free or of a track, or a pin that goes through. Where
+/// the net has a plane, one that reaches it.
 bool holdsVia(Pin pin, int net) {
+  const bool hasPlane = GeoNetOnPlane(net);
+  const auto counts = [&](Pin via) {
+    return !hasPlane || GeoPinReachesPlane(via.component, via.pad, net);
+  };
   MzGatherList near;
   std::vector<CopperPiece> pieces;
   for (const int layer : routingLayers) {
@@ -100,13 +105,16 @@ bool holdsVia(Pin pin, int net) {
     const auto isViaInIt = [&](const UrObjEntry& other) {
       if (other.net != net) return false;
       if (other.kind == kPadEntry)
-        return !ThruIsSMT(other.id, other.sub) && joins(Figure::pad(other.id, other.sub, layer));
+        return !ThruIsSMT(other.id, other.sub) && joins(Figure::pad(other.id, other.sub, layer)) &&
+               counts({other.id, other.sub});
       if (other.kind != kConnectionEntry) return false;
       const DbConn& connection = *ConnGetPtr(other.id);
       copperPieces(connection, 0, lastCorner(connection), pieces, &box);
-      return std::ranges::any_of(pieces, [&](const CopperPiece& piece) {
+      const auto isInIt = [&](const CopperPiece& piece) {
         return piece.isVia() && joins(pieceFigure(connection, piece, layer));
-      });
+      };
+      return std::ranges::any_of(pieces, isInIt) &&
+             (counts(fromPin(connection)) || counts(toPin(connection)));
     };
     MzQTreeGatherRect({box.xMin, box.yMin}, {box.xMax, box.yMax}, layer, near);
     if (std::ranges::any_of(near, isViaInIt)) return true;
@@ -213,7 +221,8 @@ bool Dispersion::DispersePin(Pin pin, int net) {
   const DbNet& rules = *NetGetPtr(net);
   const bool isSingle = (rules.flags & kNetShare) || rules.reconnection == kReconnectEcl;
   if (isSingle) dispersePass(pin, net, true, true);
-  return dispersePass(pin, net, isSingle, false) || holdsVia(pin, net);
+  return dispersePass(pin, net, isSingle, false) ||
+         GeoPinReachesPlane(pin.component, pin.pad, net) || holdsVia(pin, net);
 }
 
 void Dispersion::DisperseError(Pin pin, bool hasFailed) {
@@ -268,6 +277,7 @@ void Dispersion::freeVias() {
 
 bool Dispersion::run(const std::vector<int>& components) {
   OutStr("fanoutRank: starting");
+  GeoFollowBoard();  // the board may just have been renumbered
   host::Progress progress(int(components.size()));
   int done = 0;
   const bool isComplete = std::ranges::all_of(components, [&](int component) {

@@ -226,16 +226,36 @@ TEST_F(Settings, AFanOutLeavesNoMarkerAtAPadWithAViaOfItsNet) {
   };
   const int touching =
       reachOf(CompFind("U3"), kGround, pad) + reachOf(via, 1, placeOf(Pin{via, 1}));
-  for (const int aside : {0, touching - 2, touching}) {
+  const auto hasMarker = [&](int number) {
+    return std::ranges::any_of(
+        markers(), [&](const DbError& m) { return m.object1 == chip && m.detail1 == number; });
+  };
+  for (const int aside : {touching, touching - 2, 0}) {
     DbComp moved = *CompGetPtr(via);
     moved.x = pad.x + aside, moved.y = pad.y, CompPut(via, &moved);
     command(cmd::kAutoFanoutBoard);
-    const auto hasMarker = [&](int number) {
-      return std::ranges::any_of(
-          markers(), [&](const DbError& m) { return m.object1 == chip && m.detail1 == number; });
-    };
     EXPECT_EQ(hasMarker(kGround), aside == touching) << aside;
     EXPECT_TRUE(hasMarker(kOtherGround)) << "it has no via";
+  }
+
+  // The net gets a plane, and then that has another net there.
+  DbAttr plane;
+  AttrGet(kAttrNetPlane, kKindNet, NetFind("GND"), LevFind("GND"), &plane);
+  plane.value = 1, AttrPut(&plane);
+  for (const bool isCutOff : {false, true}) {
+    if (isCutOff) {
+      const ScratchObs pour;
+      int id = 1;
+      while (ObsGetPtr(id)->kind != kObsCopperPour) ++id;
+      ObsGet(id, pour.get());
+      pour->net = NetFind("VCC"), pour->layer = plane.minorId, ObsPut(id, pour.get());
+    }
+    for (const bool isBatch : {false, true}) {
+      Flags['b' - 'a'] = isBatch;
+      command(cmd::kAutoFanoutBoard);
+      EXPECT_EQ(hasMarker(kGround), isCutOff) << isBatch;
+    }
+    Flags['b' - 'a'] = false;
   }
 }
 
