@@ -104,57 +104,73 @@ static bool isVia(Pin pin) { return pin.component > 0 && isFreeVia(pin.component
 CopperChoice::CopperChoice(const SidesOfNets& sides, const CopperClaim& ofFile,
                            const CopperClaim& ofBoard)
     : sides_(sides), padsOfFile_(ofFile), padsOfBoard_(ofBoard) {
-  for (const auto& [id, net] : sides.nets) {
-    if (net.isAlike) continue;
-    const auto& [board, file] = net.sides;
-    const bool isNews = file.hasChanged && (!net.isPartial || file.isNew);
-    const bool comes = !board.hasChanged && (isNews || (net.hasComers && file.hasTracks));
-    nets[id].side = !sides.isAllNew() && (comes || net.isLeft) ? kFile : kBoard;
-  }
-  for (size_t before = 0;;) {
+  for (const auto& [id, net] : sides.nets)
+    if (!net.isAlike) nets[id].whose = firstChoice(id);
+  do {
     giveWay();
     for (auto& [id, net] : nets) addOther(id);
-    if (sides.isAllNew()) break;
-    for (const auto& [id, net] : nets) {
-      const NetSides& of = sides.nets.at(id);
-      if (net.side == kBoard ? of.needsRoom : of.isPartial && !mustCome_.contains(id))
-        if (isMoreOpenThan(otherThan(net.side), id))
-          (net.side == kBoard ? mustCome_ : mustStay_).insert(id);
-    }
-    if (mustCome_.size() + mustStay_.size() == before) break;
-    before = mustCome_.size() + mustStay_.size();
-    for (const int id : mustStay_) nets[id].side = kBoard;
-    for (const int id : mustCome_) nets[id].side = kFile;
-  }
-  for (auto& [id, net] : nets) net.isOpen = isMoreOpenThan(otherThan(net.side), id);
+  } while (insist());
+  for (auto& [id, net] : nets) net.isOpen = isMoreOpenThan(otherThan(net.side()), id);
+}
+
+/// By itself, as the table in docs/merge.md has it.
+Whose CopperChoice::firstChoice(int id) const {
+  const NetSides& net = sides_.nets.at(id);
+  if (sides_.isAllNew()) return kStays;
+  if (net.pins == Pins::kNoneLeft) return kMayCome;
+  if (sides_.hasChanged(id, kBoard)) return kStays;
+  if (sides_.hasChanged(id, kFile) && (net.sides[kFile].isNew || !net.isPartial)) return kMayCome;
+  return net.hasComers() && sides_.hasTracks(id, kFile) ? kMayCome : kStays;
+}
+
+/// New pins need the room of their tracks, and a net without pins needs none.
+bool CopperChoice::pushesOthers(int id) const {
+  const Whose whose = nets.at(id).whose;
+  const Pins pins = sides_.nets.at(id).pins;
+  return whose == kMustCome ||
+         (whose == kMayCome && (pins == Pins::kSomeNew || pins == Pins::kNoneLeft));
 }
 
 void CopperChoice::giveWay() {
-  // Those of `others` come over to that side whose present copper is in the way of what it has.
-  const auto takeOver = [&](Side side, std::set<int>& settled, const std::set<int>& others) {
+  std::set<int> settled;
+  // Others come over to that side whose present copper is in the way of what it has.
+  const auto takeOver = [&](Side side, auto mayCome) {
     CopperClaim& copper = claims_[side].emplace(side == kFile ? padsOfFile_ : padsOfBoard_);
-    for (const int id : settled) claim(id, side, copper);
+    for (const int id : settled)
+      if (nets.at(id).side() == side) claim(id, side, copper);
     for (bool goesOn = true; std::exchange(goesOn, false);)
-      for (const int id : others)
-        if (!settled.contains(id) && meets(id, otherThan(side), copper))
-          nets[id].side = side, claim(id, side, copper), settled.insert(id), goesOn = true;
+      for (auto& [id, net] : nets)
+        if (!settled.contains(id) && mayCome(id) && meets(id, otherThan(side), copper)) {
+          net.whose = side == kFile ? kMayCome : kStays;
+          claim(id, side, copper), settled.insert(id), goesOn = true;
+        }
   };
-  std::set<int> coming = mustCome_, mayCome, staying, mayStay;
-  for (const auto& [id, net] : nets) {
-    const NetSides& sides = sides_.nets.at(id);
-    if (net.side == kFile && (sides.needsRoom || sides.isLeft)) coming.insert(id);
-    if (sides.sides[kFile].hasTracks && !mustStay_.contains(id)) mayCome.insert(id);
-  }
-  takeOver(kFile, coming, mayCome);
   for (const auto& [id, net] : nets)
-    if (net.side == kBoard)
-      staying.insert(id);
-    else if (!coming.contains(id))
-      mayStay.insert(id);
-  takeOver(kBoard, staying, mayStay);
+    if (pushesOthers(id)) settled.insert(id);
+  takeOver(kFile,
+           [&](int id) { return nets.at(id).whose != kMustStay && sides_.hasTracks(id, kFile); });
+  for (const auto& [id, net] : nets)
+    if (net.side() == kBoard) settled.insert(id);
+  takeOver(kBoard, [](int) { return true; });
   claims_[kFile].emplace(padsOfFile_);
   for (const auto& [id, net] : nets)
-    if (net.side == kFile) claim(id, kFile, *claims_[kFile]);
+    if (net.side() == kFile) claim(id, kFile, *claims_[kFile]);
+}
+
+/// Nets have the copper of the other side if pins are open that it has joined. Whether any has
+/// changed.
+bool CopperChoice::insist() {
+  if (sides_.isAllNew()) return false;
+  bool hasChanged = false;
+  for (auto& [id, net] : nets) {
+    const NetSides& sides = sides_.nets.at(id);
+    const bool isOfBoard = net.side() == kBoard;
+    const bool mayChange =
+        isOfBoard ? sides.pins == Pins::kSomeNew : sides.isPartial && net.whose != kMustCome;
+    if (!mayChange || !isMoreOpenThan(otherThan(net.side()), id)) continue;
+    net.whose = isOfBoard ? kMustCome : kMustStay, hasChanged = true;
+  }
+  return hasChanged;
 }
 
 bool CopperChoice::meets(int net, Side side, const CopperClaim& claim) const {
@@ -182,7 +198,7 @@ void CopperChoice::claim(int net, Side side, CopperClaim& claim) const {
 /// Nobody knows what has changed in a file that is no copy: then all comes that has room.
 void CopperChoice::addOther(int id) {
   Net& net = nets.at(id);
-  const Side other = otherThan(net.side);
+  const Side other = otherThan(net.side());
   const ScratchConn route;
   net.added.clear(), net.isCrowded = false;
   for (const int one : sides_.nets.at(id).sides[other].routes) {
@@ -204,20 +220,20 @@ void CopperChoice::addOther(int id) {
 void CopperChoice::addStitches(int id) {
   Net& net = nets.at(id);
   net.stitches.clear(), net.crowdedOut = 0;
-  const Side other = otherThan(net.side);
+  const Side other = otherThan(net.side());
   const std::vector<int> news = sides_.stitches(id, other);
   if (news.empty()) return;
   CopperClaim holes(CopperClaim::kTooNear);
   const ScratchConn route;
-  for (const int one : sides_.nets.at(id).sides[net.side].routes) {
+  for (const int one : sides_.nets.at(id).sides[net.side()].routes) {
     sides_.readNew(one, *route);
     for (DbCrn& corner : std::span(route->corner, size_t(route->cornerCount))) corner.layer = 0;
     holes.add(*route, 0);
   }
-  for (const int via : sides_.nets.at(id).sides[net.side].vias)
-    if (sides_.isNewVia(id, net.side, via)) holes.add(Pin{via, 1});
+  for (const int via : sides_.nets.at(id).sides[net.side()].vias)
+    if (sides_.isNewVia(id, net.side(), via)) holes.add(Pin{via, 1});
   for (const int via : news) {
-    if (holes.meetsPad({via, 1}) || claims_[net.side]->meetsPad({via, 1}, id))
+    if (holes.meetsPad({via, 1}) || claims_[net.side()]->meetsPad({via, 1}, id))
       ++net.crowdedOut;
     else
       net.stitches.push_back(via), claims_[other]->add(Pin{via, 1}, id);
@@ -226,11 +242,11 @@ void CopperChoice::addStitches(int id) {
 
 /// A free one that only the other side has.
 bool CopperChoice::isNewVia(Pin pin, int net) const {
-  return isVia(pin) && !sides_.nets.at(net).sides[nets.at(net).side].vias.contains(pin.component);
+  return isVia(pin) && !sides_.nets.at(net).sides[nets.at(net).side()].vias.contains(pin.component);
 }
 
 bool CopperChoice::isInTheWay(int connection, int net) const {
-  const CopperClaim& chosen = *claims_[nets.at(net).side];
+  const CopperClaim& chosen = *claims_[nets.at(net).side()];
   const ScratchConn route;
   bool isViaInTheWay = false;
   const bool isNew = sides_.readNew(connection, *route);
@@ -249,7 +265,7 @@ void CopperChoice::keepWhatJoins(int id) {
   Net& net = nets.at(id);
   const NetPlanes planes(id);
   Joins now(planes);
-  addTo(now, sides_.nets.at(id).sides[net.side].routes);
+  addTo(now, sides_.nets.at(id).sides[net.side()].routes);
   JoinedPins hanging;
   const auto hookOf = [&](int one) {  // without a new via it hangs by itself
     for (const Pin pin : {fromPin(*ConnGetPtr(one)), toPin(*ConnGetPtr(one))})
@@ -276,7 +292,7 @@ bool CopperChoice::isMoreOpenThan(Side side, int id) const {
   const NetSides& sides = sides_.nets.at(id);
   const NetPlanes planes(id);
   Joins now(planes), there(planes);
-  addTo(now, sides.sides[net.side].routes), addTo(now, net.added);
+  addTo(now, sides.sides[net.side()].routes), addTo(now, net.added);
   addTo(there, sides.sides[side].routes);
   return there.joinMoreThan(now, [](Pin pin) { return !isVia(pin); });
 }

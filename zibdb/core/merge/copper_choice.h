@@ -13,21 +13,31 @@
 
 #include <map>
 #include <optional>
-#include <set>
+#include <vector>
 
 #include "zibdb/core/merge/sides_of_nets.h"
 
 class Joins;
 
+/// Whose copper a net gets. What may come gives way to what stays; what must come pushes that away.
+enum Whose {
+  kMustStay,  ///< or pins would be open that the board has joined
+  kStays,
+  kMayCome,
+  kMustCome,  ///< or new pins would be open
+};
+
 class CopperChoice {
  public:
   struct Net {
-    Side side = kBoard;
+    Whose whose = kStays;
     Connections added = {};          ///< of the other side
     std::vector<int> stitches = {};  ///< free vias of the other side, by themselves
     int crowdedOut = 0;              ///< such vias that have no room
     bool isCrowded = false;          ///< some of that has no room
     bool isOpen = false;             ///< where the other side is not
+
+    Side side() const { return whose < kMayCome ? kBoard : kFile; }
   };
 
   /// `ofFile` and `ofBoard` have the pads and drawings that come and stay.
@@ -44,7 +54,10 @@ class CopperChoice {
   }
 
  private:
+  Whose firstChoice(int net) const;
+  bool pushesOthers(int net) const;
   void giveWay();
+  bool insist();
   bool meets(int net, Side side, const CopperClaim& claim) const;
   void claim(int net, Side side, CopperClaim& claim) const;
   void addOther(int net);
@@ -58,5 +71,4 @@ class CopperChoice {
   const SidesOfNets& sides_;
   const CopperClaim &padsOfFile_, &padsOfBoard_;
   std::optional<CopperClaim> claims_[2];  ///< all that only one side has
-  std::set<int> mustCome_, mustStay_;     ///< nets: pins would be open without that copper
 };

@@ -18,7 +18,8 @@ class ViaSpots {
  public:
   struct Spot {
     Point at;
-    std::array<int, 2> kinds = {};  ///< by side; -1: several, each on layers of its own
+    std::array<int, 2> seen = {};  ///< by side; -1: several, each on layers of its own
+    int chosen = 0;                ///< 0: that which is there
   };
 
   explicit ViaSpots(const NetSides& net) {
@@ -26,7 +27,7 @@ class ViaSpots {
       for (const int id : net.sides[side].routes)
         for (const DbCrn& corner : cornersOf(*ConnGetPtr(id)))
           if (corner.via != 0)
-            if (int& kind = at(placeOf(corner)).kinds[side]; kind != corner.via)
+            if (int& kind = at(placeOf(corner)).seen[side]; kind != corner.via)
               kind = kind == 0 ? corner.via : -1;
   }
   Spot& at(Point place) {
@@ -74,7 +75,7 @@ class Details {
 
 /// A part of a board that comes back has lost the locks of tracks that went on to other parts.
 void Details::takeLocks(int net, const NetSides& sides) {
-  const Side side = choice_.of(net).side;
+  const Side side = choice_.of(net).side();
   const Changed locks = merge_.changeOf(NetGetPtr(net)->uid, kTrackLocks);
   const bool isOfOther = side == kBoard ? locks.inFile && !locks.onBoard : locks.isOnlyOnBoard();
   if (locks.isAlike || !isOfOther || sides.isPartial) return;
@@ -106,31 +107,31 @@ void Details::takeVias(int net, const NetSides& sides) {
   const int32_t uid = NetGetPtr(net)->uid;
   const Changed change = merge_.changeOf(uid, kViaKinds);
   if (change.isAlike) return;
-  const Side own = change.inFile && !change.onBoard ? kFile : kBoard;
+  const Side changed = change.inFile && !change.onBoard ? kFile : kBoard;
   const CopperChoice::Net chosen = choice_.of(net);
-  const bool hasOwnTracks = own == chosen.side || merge_.changeOf(uid, kTracks).isAlike;
+  const bool haveSameTracks = merge_.changeOf(uid, kTracks).isAlike;
   ViaSpots spots(sides);
   int crowdedOut = 0;
-  for (auto& [at, kinds] : spots.all) {
-    int &kind = kinds[own], &other = kinds[otherThan(own)];
+  for (ViaSpots::Spot& spot : spots.all) {
+    const bool isStandIn = merge_.otherVias.find(spot.at, [](int) { return true; }) != 0;
+    const Side own = isStandIn ? kBoard : changed;
+    const int kind = spot.seen[own], other = spot.seen[otherThan(own)];
     if (kind <= 0 || other <= 0 || kind == other) continue;
-    if ((hasOwnTracks || joinsLayersOf(kind, other)) &&
-        !choice_.isInTheWay(otherThan(own), at, kind, net))
-      other = kind;
-    else
-      kind = other, ++crowdedOut;
+    const bool fits = (own == chosen.side() || haveSameTracks || joinsLayersOf(kind, other)) &&
+                      !choice_.isInTheWay(otherThan(own), spot.at, kind, net);
+    spot.chosen = fits ? kind : other;
+    crowdedOut += !fits;
   }
   if (crowdedOut != 0)
     reportMerge(messageText(texts::copper_merge::kViasWithoutRoom, NameStr(NetGetPtr(net)->name),
                             crowdedOut));
-  for (const Connections* const routes : {&sides.sides[chosen.side].routes, &chosen.added})
+  for (const Connections* const routes : {&sides.sides[chosen.side()].routes, &chosen.added})
     eachRoute(*routes, [&](DbConn& route, int) {
       bool isOther = false;
       for (DbCrn& corner : std::span(route.corner, size_t(route.cornerCount))) {
         if (corner.via == 0) continue;
-        const auto [board, file] = spots.at(placeOf(corner)).kinds;
-        if (board == file && board > 0)
-          isOther |= std::exchange(corner.via, uint8_t(board)) != board;
+        const int kind = spots.at(placeOf(corner)).chosen;
+        if (kind != 0) isOther |= std::exchange(corner.via, uint8_t(kind)) != kind;
       }
       return isOther;
     });

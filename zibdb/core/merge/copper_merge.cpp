@@ -180,7 +180,7 @@ void CopperMerge::clearRoutes(const CopperChoice& choice) {
     CopperClearing& own = side == kFile ? comes_ : tracksOfBoard;
     for (const auto& [net, chosen] : choice.nets) {
       const Connections& routes =
-          chosen.side == side ? sides_.nets.at(net).sides[side].routes : chosen.added;
+          chosen.side() == side ? sides_.nets.at(net).sides[side].routes : chosen.added;
       for (const int id : routes) {
         const bool isCut = others.clear(id, sides_.inBoth(id));
         if (isCut) cut_.insert(net);
@@ -203,17 +203,15 @@ void CopperMerge::clearRoutes(const CopperChoice& choice) {
 void CopperMerge::clearVias(const CopperChoice& choice) {
   std::set<int> left;
   for (const auto& [net, sides] : sides_.nets)
-    left.merge(std::set(sides.sides[otherThan(choice.of(net).side)].vias));
+    left.merge(std::set(sides.sides[otherThan(choice.of(net).side())].vias));
   for (const auto& [net, sides] : sides_.nets) {
     const CopperChoice::Net chosen = choice.of(net);
-    for (const int via : sides.sides[chosen.side].vias) left.erase(via);
+    for (const int via : sides.sides[chosen.side()].vias) left.erase(via);
     for (const int id : chosen.added)
       eachEnd(*ConnGetPtr(id), [&](Pin pin) { left.erase(pin.component); });
     for (const int via : chosen.stitches) left.erase(via);
   }
-  for (const auto& [net, sides] : sides_.nets)
-    for (const NetSides::Copper& side : sides.sides)
-      left.insert(side.deletedVias.begin(), side.deletedVias.end());
+  left.insert(sides_.deletedVias.begin(), sides_.deletedVias.end());
   for (int id = 1; id <= boardHeader().componentCount; ++id) {
     if (!isFreeVia(id)) continue;
     const int net = origins_.netNow({id, 1});
@@ -228,14 +226,14 @@ void CopperMerge::clearVias(const CopperChoice& choice) {
 
 bool CopperMerge::staysAsItIs(int net, const CopperChoice::Net& chosen) const {
   const NetSides& sides = sides_.nets.at(net);
-  const NetSides::Copper& copper = sides.sides[chosen.side];
-  const bool hasLostVia =
-      !copper.deletedVias.empty() ||
-      std::ranges::any_of(copper.vias, [&](int via) { return goneVias_.contains(via); });
-  if (!chosen.added.empty() || !chosen.stitches.empty() || cut_.contains(net) || hasLostVia)
-    return false;
-  if (sides.sides[chosen.side].hasLeavers) return false;
-  return chosen.side == kFile ? !sides.isPartial && !sides.keepsPins : !sides.hasComers;
+  const NetSides::Copper& copper = sides.sides[chosen.side()];
+  if (!chosen.added.empty() || !chosen.stitches.empty() || cut_.contains(net)) return false;
+  const auto hasLostVia = [&](int id) {
+    const DbConn& route = *ConnGetPtr(id);
+    return goneVias_.contains(route.fromComp) || goneVias_.contains(route.toComp);
+  };
+  if (copper.hasLeavers || std::ranges::any_of(copper.routes, hasLostVia)) return false;
+  return chosen.side() == kFile ? !sides.isPartial && !sides_.keepsPins(net) : !sides.hasComers();
 }
 
 void CopperMerge::setAside(int net, const CopperChoice::Net& chosen) {
@@ -244,7 +242,7 @@ void CopperMerge::setAside(int net, const CopperChoice::Net& chosen) {
   const auto isGone = [&](Pin pin) { return goneVias_.contains(pin.component); };
   bool losesTracks = false;
   for (const Connections* const routes :
-       {&sides_.nets.at(net).sides[chosen.side].routes, &chosen.added})
+       {&sides_.nets.at(net).sides[chosen.side()].routes, &chosen.added})
     for (const int id : *routes) {
       losesTracks |= sides_.read(id, *route);
       if (isGone(fromPin(*route))) setFromPin(*route, {});
@@ -312,10 +310,13 @@ void CopperMerge::report(const CopperChoice& choice) const {
     const auto& [board, file] = sides_.nets.at(id).sides;
     const char* const name = NameStr(NetGetPtr(id)->name);
     const bool haveBothAll = !sides_.areOfCopy() && !net.isCrowded;
-    if (!haveBothAll && net.side == kBoard && file.hasChanged && file.hasNewTracks)
+    const Changed locks = merge_.changeOf(NetGetPtr(id)->uid, kTrackLocks);
+    const bool isWantedOnBoard = sides_.hasChanged(id, kBoard) || locks.onBoard,
+               isWantedInFile = sides_.hasChanged(id, kFile) || locks.inFile;
+    if (!haveBothAll && net.side() == kBoard && file.isNew && isWantedInFile)
       reportMerge(messageText(kKeepsTracks, name));
-    if (!haveBothAll && net.side == kFile && board.isNew &&
-        (board.hasChanged || !file.hasChanged || !sides_.areOfCopy()))
+    if (!haveBothAll && net.side() == kFile && board.isNew &&
+        (isWantedOnBoard || !sides_.hasChanged(id, kFile) || !sides_.areOfCopy()))
       reportMerge(messageText(kTakesTracks, name));
     if (!net.added.empty())
       reportMerge(messageText(sides_.areOfCopy() ? kTracksOfBoth : kCopperOfBoth, name));
@@ -337,15 +338,15 @@ bool CopperMerge::run() {
     const CopperChoice::Net chosen = choice.of(net);
     const bool stays = staysAsItIs(net, chosen);
     if (!stays) setAside(net, chosen);
-    isChanged |= !stays || chosen.side == kFile;
+    isChanged |= !stays || chosen.side() == kFile;
     for (const Side side : {kBoard, kFile})
-      if (!stays || side != chosen.side)
+      if (!stays || side != chosen.side())
         gone.insert(gone.end(), sides.sides[side].routes.begin(), sides.sides[side].routes.end());
   }
+  report(choice);
   deleteRecords(kKindConnection, gone);
   traceAnew();
   deleteCopperWithoutPins();
-  report(choice);
   isChanged |= std::ranges::any_of(goneVias_, [&](int id) { return !origins_.isNewPart(id); });
   deleteRecords(kKindComponent, {goneVias_.begin(), goneVias_.end()});
   return isChanged;

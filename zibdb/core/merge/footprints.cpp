@@ -134,6 +134,13 @@ void FootprintMerge::putOwn(int position, DbComp& part) {
   putOwnFootprint(part, original, *footprint);
 }
 
+bool FootprintMerge::isOfOtherVias(int position) const {
+  if (position <= 0 || position >= std::ssize(footprints_)) return false;
+  const ScratchSym footprint;
+  read(position, *footprint);
+  return footprint->padCount == 1 && merge_.viaKind(footprint->pad[1].padstack) == 0;
+}
+
 int FootprintMerge::putOriginal(int position) {
   const ScratchSym record;
   read(position, *record);

@@ -36,6 +36,8 @@ class FootprintMerge {
   int originalOf(int position);
   /// Gives the part its own footprint of the file. It may have one already.
   void putOwn(int position, DbComp& part);
+  /// Whether that is the footprint of free vias of a kind that the board lacks.
+  bool isOfOtherVias(int position) const;
 
  private:
   void standFor(const DbThru& via);

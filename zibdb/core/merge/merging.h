@@ -16,6 +16,7 @@
 #include "zibdb/core/merge/deletions.h"
 #include "zibdb/core/merge/file_scope.h"
 #include "zibdb/core/merge/origins.h"
+#include "zibdb/core/merge/places.h"
 #include "zibdb/core/merge/way_to_board.h"
 #include "zibdb/database.h"
 #include "zibdb/files.h"
@@ -39,6 +40,11 @@ struct Merging {
   Merging(const FileScope& ofFile, int loadFlags) : scope(ofFile), flags(loadFlags) {}
 
   bool updates() const { return updatesBoard(flags); }
+  /// The board's kind of vias that is the file's; 0 where it lacks that.
+  int viaKind(int padstackInFile) const {
+    const int own = padstacks[padstackInFile];
+    return own <= boardHeader().viaPadstackCount ? own : 0;
+  }
   const Counterpart& partInFile() const { return known.parts[file->position(kKindComponent)]; }
   const Counterpart& netInFile() const { return known.nets[file->position(kKindNet)]; }
   /// Of what came from the file, or has the same unique id there.
@@ -68,6 +74,7 @@ struct Merging {
   Origins origins;
   FileIds layers, padstacks, footprints, packages, components, nets;
   std::set<int> footprintsThatStay;       ///< with what they draw
+  Places otherVias;                       ///< in tracks of the file, of kinds that the board lacks
   std::map<int32_t, int32_t> uidsInFile;  ///< by those on the board
 };
 

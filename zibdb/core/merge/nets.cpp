@@ -111,9 +111,9 @@ void NetMerge::connection(DbConn& record) {
     corner.y += merge_.way.y;
     layersOfFile_.noteCopper(corner.layer, tracks);
     if (corner.via == 0) continue;
-    const int padstack = merge_.padstacks[corner.via];
-    const bool forVias = padstack >= 1 && padstack <= activeDb->header.viaPadstackCount;
-    corner.via = uint8_t(forVias ? padstack : 1);
+    const int kind = merge_.viaKind(corner.via);
+    if (kind == 0) merge_.otherVias.add(placeOf(corner), 1);
+    corner.via = uint8_t(kind != 0 ? kind : 1);
   }
   storeRecord(*merge_.file, kKindConnection);
 }

@@ -71,6 +71,8 @@ void PartMerge::component(DbComp& record) {
   if (!isFreeVia(record)) {
     record.footprint = own;
     footprintsOfFile_.putOwn(footprint, record);
+  } else if (own != 0 && footprintsOfFile_.isOfOtherVias(footprint)) {
+    record.footprint = own;
   }
   CompPut(id, &record);
   cameFromFile_[id] = isOnBottom;

@@ -47,18 +47,15 @@ SidesOfNets::SidesOfNets(Merging& merge) : merge_(merge) {
         leadsElsewhere |= isElsewhere;
       else if (isElsewhere)
         net.sides[kFile].addLeaver(pin, PlacedPad(*CompGetPtr(pin.component), pin.pad));
-      else
-        net.keepsPins = true;
     });
     net.isPartial |= leadsElsewhere || origins.isShared(route.net);
     NetSides::Copper& copper = net.sides[sideOf(id)];
     (leadsElsewhere ? outdated : copper.routes).push_back(id);
-    copper.hasTracks |= !leadsElsewhere && hasTrack(route);
     eachEnd(route, [&](Pin pin) {
       if (isFreeVia(pin.component)) copper.vias.insert(pin.component);
     });
   }
-  readPins(), readChanges();
+  readPins();
   for (auto& [net, sides] : nets) {
     compare(net, sides);
     if (sides.isAlike) continue;
@@ -68,20 +65,17 @@ SidesOfNets::SidesOfNets(Merging& merge) : merge_(merge) {
 
 void SidesOfNets::readPins() {
   const Origins& origins = merge_.origins;
-  std::set<int> withPins, withPartsBack, withOthers;
+  std::set<int> withPins, withComers, withPartsBack, withOthers;
   origins.eachPinInNets([&](Pin pin, int) {
     if (!isFreeVia(pin.component)) withPins.insert(origins.netNow(pin));
     const PlacedPad *const before = origins.formerPlace(pin), *inFile = origins.placeInFile(pin);
     const int net = origins.netNow(pin), formerNet = origins.netBefore(pin);
     const bool hasMoved = before && origins.hasMoved(pin);
     const PlacedPad now(*CompGetPtr(pin.component), pin.pad);
-    if (inFile && net != 0) {
-      nets[net].keepsPins |= !isSamePlace(now.at, inFile->at);
-      if (hasLeft(now, *inFile)) nets[net].sides[kFile].addLeaver(pin, *inFile);
-    }
+    if (inFile && net != 0 && hasLeft(now, *inFile)) nets[net].sides[kFile].addLeaver(pin, *inFile);
     if (isFreeVia(pin.component) || (net == formerNet && !hasMoved)) return;
     if (net != 0) {
-      nets[net].hasComers = true;
+      withComers.insert(net);
       if (isBack(pin.component))
         withPartsBack.insert(net);
       else if (!before || hasMoved || formerNet != 0)
@@ -91,8 +85,11 @@ void SidesOfNets::readPins() {
       nets[formerNet].sides[kBoard].addLeaver(pin, *before);
   });
   for (auto& [id, net] : nets) {
-    net.isLeft = net.sides[kBoard].hasLeavers && !withPins.contains(id);
-    net.needsRoom = net.hasComers && (!withPartsBack.contains(id) || withOthers.contains(id));
+    if (withComers.contains(id))
+      net.pins =
+          withPartsBack.contains(id) && !withOthers.contains(id) ? Pins::kSomeBack : Pins::kSomeNew;
+    else if (net.sides[kBoard].hasLeavers && !withPins.contains(id))
+      net.pins = Pins::kNoneLeft;
   }
 }
 
@@ -102,6 +99,15 @@ bool SidesOfNets::isBack(int part) const {
          merge_.deletions.hasHad(kBoard, CompGetPtr(part)->uid);
 }
 
+/// Whether the other side has it as well, in another place.
+bool SidesOfNets::hasMoved(int via, Side side) const {
+  const int32_t uid = CompGetPtr(via)->uid;
+  if (side == kBoard) return merge_.scope.saves().find(uid, kPlace) != nullptr;
+  const auto inFile = merge_.uidsInFile.find(uid);
+  return inFile != merge_.uidsInFile.end() && inFile->second != uid &&
+         activeDb->saves.find(inFile->second, kPlace) != nullptr;
+}
+
 bool SidesOfNets::hasDeleted(Side side, int via) const {
   return merge_.deletions.hasDeleted(side, merge_.changeOf(CompGetPtr(via)->uid, kPlace));
 }
@@ -109,7 +115,7 @@ bool SidesOfNets::hasDeleted(Side side, int via) const {
 void SidesOfNets::dropDeletedVias(int net, Side side) {
   NetSides::Copper& copper = nets.at(net).sides[side];
   for (const int via : stitches(net, side))
-    if (hasDeleted(otherThan(side), via)) copper.vias.erase(via), copper.deletedVias.insert(via);
+    if (hasDeleted(otherThan(side), via)) copper.vias.erase(via), deletedVias.insert(via);
 }
 
 std::vector<int> SidesOfNets::stitches(int net, Side side) const {
@@ -121,21 +127,34 @@ std::vector<int> SidesOfNets::stitches(int net, Side side) const {
   return vias;
 }
 
-void SidesOfNets::readChanges() {
-  for (auto& [id, net] : nets) {
-    const int32_t uid = NetGetPtr(id)->uid;
-    const Changed tracks = merge_.changeOf(uid, kTracks), locks = merge_.changeOf(uid, kTrackLocks);
-    NetSides::Copper &board = net.sides[kBoard], &file = net.sides[kFile];
-    net.isAlike = tracks.isAlike && locks.isAlike && board.vias == file.vias;
-    board.hasChanged = tracks.onBoard || locks.onBoard;
-    file.hasChanged = areOfCopy() ? tracks.inFile || locks.inFile : file.hasTracks;
-  }
+bool SidesOfNets::hasTracks(int net, Side side) const {
+  return std::ranges::any_of(nets.at(net).sides[side].routes,
+                             [](int id) { return hasTrack(*ConnGetPtr(id)); });
+}
+
+bool SidesOfNets::hasChanged(int net, Side side) const {
+  if (!areOfCopy()) return side == kFile && hasTracks(net, side);
+  const Changed tracks = merge_.changeOf(NetGetPtr(net)->uid, kTracks);
+  return side == kBoard ? tracks.onBoard : tracks.inFile;
+}
+
+bool SidesOfNets::keepsPins(int net) const {
+  const Origins& origins = merge_.origins;
+  bool keeps = false;
+  origins.eachPinInNets([&](Pin pin, int in) {
+    if (keeps || in != net || origins.netNow(pin) != net || !origins.isOfFile(pin.component))
+      return;
+    const PlacedPad* const inFile = origins.placeInFile(pin);
+    const PlacedPad now(*CompGetPtr(pin.component), pin.pad);
+    keeps = !origins.speaksFor(pin) || (inFile && !isSamePlace(now.at, inFile->at));
+  });
+  return keeps;
 }
 
 CopperThere SidesOfNets::padsOnlyOf(Side side, int net) const {
   const NetSides& of = nets.at(net);
   CopperThere pads(of.isPartial);
-  if (side == kFile ? !of.hasComers : !of.isPartial) return pads;
+  if (side == kFile ? !of.hasComers() : !of.isPartial) return pads;
   const Origins& origins = merge_.origins;
   origins.eachPinInNets([&](Pin pin, int in) {
     if (in != net || isFreeVia(pin.component)) return;
@@ -147,9 +166,12 @@ CopperThere SidesOfNets::padsOnlyOf(Side side, int net) const {
 }
 
 void SidesOfNets::compare(int net, NetSides& sides) {
-  const bool hasSamePins =
-      !sides.hasComers && !sides.sides[kBoard].hasLeavers && !sides.sides[kFile].hasLeavers;
-  sides.isAlike &= hasSamePins && !sides.isPartial && !sides.sides[kFile].routes.empty();
+  const int32_t uid = NetGetPtr(net)->uid;
+  const Changed tracks = merge_.changeOf(uid, kTracks), locks = merge_.changeOf(uid, kTrackLocks);
+  const auto& [board, file] = sides.sides;
+  const bool hasSamePins = !sides.hasComers() && !board.hasLeavers && !file.hasLeavers;
+  sides.isAlike = tracks.isAlike && locks.isAlike && board.vias == file.vias && hasSamePins &&
+                  !sides.isPartial && !file.routes.empty();
   if (sides.isAlike) return;
   const ScratchConn route;
   CopperThere copper[] = {padsOnlyOf(kBoard, net), CopperThere(sides.isPartial)};
@@ -160,24 +182,27 @@ void SidesOfNets::compare(int net, NetSides& sides) {
       copper[side].add(placed.at, placed.padstack);
     }
   }
+  bool hasNewVia = false;  // a free one
   for (const Side side : {kBoard, kFile}) {
     NetSides::Copper& own = sides.sides[side];
     for (const int id : own.routes) {
       read(id, *route);
       inBoth_[id] = copper[otherThan(side)].partsOf(*route);
-      own.hasNewTracks |= readNew(id, *route);
-      if (hasTrack(*route)) eachEnd(*route, [&](Pin pin) { own.routedVias.insert(pin.component); });
+      own.isNew |= readNew(id, *route);
+      const bool isNew = hasTrack(*route), isTrack = hasTrack(*ConnGetPtr(id));
+      eachEnd(*route, [&](Pin pin) {
+        if (isNew || (isTrack && isFreeVia(pin.component) && hasMoved(pin.component, side)))
+          own.routedVias.insert(pin.component);
+      });
     }
-    own.isNew = own.hasNewTracks;
     for (const int via : own.vias) {
       const PlacedPad placed(*CompGetPtr(via), 1);
-      own.isNew |= !copper[otherThan(side)].hasVia(placed.at, placed.padstack);
+      hasNewVia |= !copper[otherThan(side)].hasVia(placed.at, placed.padstack);
     }
   }
-  const Changed locks = merge_.changeOf(NetGetPtr(net)->uid, kTrackLocks);
   const bool bringsLocks = areOfCopy() && locks.inFile && !locks.isAlike;
-  sides.isAlike = hasSamePins && !sides.sides[kBoard].isNew && !sides.sides[kFile].isNew &&
-                  (!bringsLocks || sides.sides[kBoard].hasChanged);
+  sides.isAlike = hasSamePins && !board.isNew && !file.isNew && !hasNewVia &&
+                  (!bringsLocks || hasChanged(net, kBoard));
 }
 
 bool SidesOfNets::read(int connection, DbConn& route) const {

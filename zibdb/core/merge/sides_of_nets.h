@@ -11,16 +11,20 @@
 
 using Connections = std::vector<int>;
 
+/// What the pins of a net do in the merge.
+enum class Pins {
+  kNoneLeft,  ///< all have gone: nothing needs its copper
+  kAsBefore,  ///< or fewer
+  kSomeBack,  ///< with parts that the board had deleted
+  kSomeNew,   ///< there or in their places: they need room
+};
+
 struct NetSides {
   struct Copper {
     Connections routes = {};
-    std::set<int> vias = {};         ///< free ones
-    std::set<int> deletedVias = {};  ///< by the other side, and they had no tracks
-    std::set<int> routedVias = {};   ///< with tracks that only this side has
-    bool hasTracks = false;
-    bool hasChanged = false;  ///< since the two sides have parted
-    bool isNew = false;       ///< in part: the other side lacks it
-    bool hasNewTracks = false;
+    std::set<int> vias = {};        ///< free ones
+    std::set<int> routedVias = {};  ///< with tracks that only this side has, or moved with theirs
+    bool isNew = false;             ///< has tracks, or vias in them, that the other side lacks
     /// Pins that are no longer in the net or in their places, where that side had them.
     CopperClaim leavers{CopperClaim::kTouching};
     bool hasLeavers = false;
@@ -28,12 +32,11 @@ struct NetSides {
     void addLeaver(Pin pin, const PlacedPad& at) { leavers.add(pin, at), hasLeavers = true; }
   };
   Copper sides[2];
-  bool hasComers = false;  ///< pins that come to it or move, where they are now
-  bool needsRoom = false;  ///< for them, unless it only comes back with parts that were deleted
-  bool isLeft = false;     ///< by all of its pins: nothing needs its copper
+  Pins pins = Pins::kAsBefore;
   bool isPartial = false;  ///< it goes on at pins for which the file does not speak
-  bool keepsPins = false;  ///< that only the board has put there: tracks of the file miss them
   bool isAlike = false;    ///< the file brings nothing
+
+  bool hasComers() const { return pins >= Pins::kSomeBack; }
 };
 
 class SidesOfNets {
@@ -42,11 +45,18 @@ class SidesOfNets {
   explicit SidesOfNets(Merging& merge);
 
   std::map<int, NetSides> nets;
-  Connections outdated;  ///< of the file: they lead to pins that stay in other nets
+  Connections outdated;       ///< of the file: they lead to pins that stay in other nets
+  std::set<int> deletedVias;  ///< free ones without tracks, by the other side
 
   bool areOfCopy() const { return merge_.scope.isCopy(); }
   bool isAllNew() const { return !merge_.updates(); }  ///< in the file
   Side sideOf(int connection) const { return merge_.origins.isFormer(connection) ? kBoard : kFile; }
+  bool hasTracks(int net, Side side) const;
+  /// Its tracks, since the two sides have parted, whatever is locked. Of a file that is no copy, all
+  /// count as changed.
+  bool hasChanged(int net, Side side) const;
+  /// Whether only the board has put pins there: tracks of the file miss them.
+  bool keepsPins(int net) const;
   /// As it is without the pins that have left, and whether tracks went with them.
   bool read(int connection, DbConn& route) const;
   /// The same without what the other side has as well; whether any copper is left.
@@ -65,7 +75,7 @@ class SidesOfNets {
  private:
   void readPins();
   bool isBack(int part) const;
-  void readChanges();
+  bool hasMoved(int via, Side side) const;
   void compare(int net, NetSides& sides);
   void dropDeletedVias(int net, Side side);
 

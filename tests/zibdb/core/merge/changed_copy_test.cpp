@@ -319,7 +319,8 @@ std::string placeAndValueOf(const char* name) {
   const Point pad = wayBetween({header().datumX, header().datumY}, PlacedPad(part, 3).at);
   return std::to_string(pad.x) + " " + std::to_string(pad.y) +
          (part.flags & kCompBottom ? " below" : "") +
-         (part.flags & kCompLocked ? " locked " : " ") + NameStr(part.value) + " " +
+         (part.flags & kCompLocked ? " locked " : " ") +
+         (part.flags & kCompNotSelectable ? "not routed " : "") + NameStr(part.value) + " " +
          NameStr(part.partType) +
          (part.cluster != 0 ? std::string(" with ") + NameStr(CompGetPtr(part.cluster)->name) : "");
 }
@@ -357,6 +358,11 @@ TEST_F(ChangedCopy, LeavesPartsAsOnlyOneHasChangedThem) {
       {"put below", [](const char* part, int) { MirrorComp(CompFind(part), 0); }, ""},
       {"locked",
        [](const char* part, int) { changePart(part, [](DbComp& p) { p.flags |= kCompLocked; }); },
+       ""},
+      {"not to be routed",
+       [](const char* part, int) {
+         changePart(part, [](DbComp& p) { p.flags |= kCompNotSelectable; });
+       },
        ""},
       {"given a value",
        [](const char* part, int by) {
@@ -799,7 +805,7 @@ TEST_F(ChangedCopy, BringsItsTracksAndCostsNone) {
          for (const int id : connectionsOf(NetFind("GND")))
            ConnGetPtr(id)->corner[0].flags |= kCornerLocked;
        },
-       "", kept},
+       "", "has the tracks of the file", false, 3},
       {"both have made the same join", openGnd, gndBelow,
        [] {
          unroute("GND");
@@ -887,6 +893,9 @@ void enlargeVias() {
 void lockGnd() {
   changeGnd([](DbCrn& corner) { corner.flags |= kCornerLocked; });
 }
+void lockFirst() {
+  changeGnd([](DbCrn& corner) { corner.flags |= corner.layer == 1 ? kCornerLocked : 0; });
+}
 void widenFirst() {  // of two tracks
   changeGnd([](DbCrn& corner) { corner.width += corner.layer == 1 ? 120 : 0; });
 }
@@ -895,16 +904,17 @@ void setRouting(int flags) {
   net.flags = int16_t((net.flags & ~kRoutingFlags) | flags), NetPut(NetFind("GND"), &net);
 }
 
-/// "2 large, 1 locked, not routed"
+/// "2 large, 1 locked, not routed". Of a connection its last corner is locked, too.
 std::string detailsOfGnd() {
   static int large, locked;
   large = locked = 0;
   changeGnd([](DbCrn& corner) {
-    large += corner.via == 2, locked += corner.layer != 0 && corner.flags & kCornerLocked;
+    large += corner.via == 2, locked += (corner.flags & kCornerLocked) != 0;
   });
-  const bool isRouted = !(NetGetPtr(NetFind("GND"))->flags & kNetNotSelectable);
+  const int flags = NetGetPtr(NetFind("GND"))->flags;
   return std::to_string(large) + " large, " + std::to_string(locked) + " locked" +
-         (isRouted ? "" : ", not routed");
+         (flags & kNetNotSelectable ? ", not routed" : "") +
+         (flags & kNetLeftToPlanes ? ", left to planes" : "");
 }
 
 }  // namespace
@@ -922,12 +932,15 @@ TEST_F(ChangedCopy, HasLocksAndViasAsOnlyOneHasSetThem) {
       {"larger vias", enlargeVias, nothing, "1 large, 0 locked"},
       {"larger vias, and another net led past", enlargeVias, sdaThrough, "1 large, 0 locked"},
       {"larger vias, and a track widened", enlargeVias, widenFirst, "1 large, 0 locked"},
-      {"larger vias, and all locked", enlargeVias, lockGnd, "1 large, 2 locked"},
+      {"larger vias, and all locked", enlargeVias, lockGnd, "1 large, 3 locked"},
       {"not to be routed", [] { setRouting(kNetNotSelectable); }, nothing,
        "0 large, 0 locked, not routed"},
-      {"locked", lockGnd, nothing, "0 large, 2 locked"},
-      {"locked, and one of two tracks widened", lockGnd, widenFirst, "0 large, 1 locked",
-       "0 large, 2 locked"},
+      {"left to planes", [] { setRouting(kNetNotSelectable | kNetLeftToPlanes); }, nothing,
+       "0 large, 0 locked, left to planes"},
+      {"locked", lockGnd, nothing, "0 large, 3 locked"},
+      {"locked, and one of two tracks widened", lockGnd, widenFirst, "0 large, 2 locked"},
+      {"locked, and one of two tracks locked by the other", lockGnd, lockFirst, "0 large, 1 locked",
+       "0 large, 3 locked"},
   };
   openBoard(kBoard), definePadstack(1, 600), definePadstack(2, 1500);
   join("SDA", {kU1, 2}, {kU2, 2}), gndOver({150000, 100000});
@@ -1017,6 +1030,13 @@ int unlink(Point at) {
   return id;
 }
 void deleteStitch(Point at) { deleteRecords(kKindComponent, {unlink(at)}); }
+/// The via from there, with a track.
+void leadTo(Point to, Point from) {
+  const int id = unlink(from);
+  DbComp via = *CompGetPtr(id);
+  via.x = there(to).x, via.y = there(to).y, CompPut(id, &via);
+  addRoute(kU1Gnd, {int16_t(id), 1}, {{padAt(kU1Gnd)}, {there(to), 0}}, "GND");
+}
 
 }  // namespace
 
@@ -1028,8 +1048,35 @@ TEST_F(ChangedCopy, BringsNoLargerViaWhereAFreeOneHasComeTooNear) {
   EXPECT_EQ(detailsOfGnd(), "0 large, 0 locked");
 }
 
+TEST_F(ChangedCopy, HasNoOtherViasWhereTheyWouldNotDo) {
+  openBoard(kBoard), definePadstack(1, 600), definePadstack(2, 600, 2), gndOver({150000, 100000});
+  ASSERT_EQ(DbSave(kBoard, 0), 1);
+  makeCopy([] {
+    enlargeVias(), changeGnd([](DbCrn& corner) { corner.layer = corner.layer != 0 ? 2 : 0; });
+  });
+  openBoard(kBoard), widenFirst(), merge();
+  EXPECT_EQ(detailsOfGnd(), "0 large, 0 locked") << "a track needs the layer that they lack";
+
+  openBoard(kBoard), definePadstack(2, 1500), enlargeVias();
+  DbComp free = *CompGetPtr(putFreeVia({50000, 10000}));
+  free.footprint = int16_t(FrViaPadstackFootprint(2)), CompPut(CompFindUID(free.uid), &free);
+  ASSERT_EQ(DbSave(kBoard, 0), 1);
+  makeCopy([] {
+    DbThru large = *ThruGetPtr(2);
+    large.name = NameCreate("RENAMED"), ThruPut(2, &large);
+  });
+  openBoard(kBoard);
+  for (int time = 1; time <= 3; ++time) {
+    const std::string report = merge();
+    EXPECT_EQ(detailsOfGnd(), "1 large, 0 locked") << "each lacks the other's kind; " << report;
+    EXPECT_EQ(SymGetThru(CompGetPtr(CompFindUID(free.uid))->footprint, 1), 2) << report;
+    if (time == 2) changeSides();
+  }
+}
+
 TEST_F(ChangedCopy, HasTheFreeViasThatNobodyHasDeleted) {
-  constexpr Point kA{50000, 10000}, kB{60000, 10000}, kC{70000, 10000}, kBesideA{51250, 10000};
+  constexpr Point kA{50000, 10000}, kB{60000, 10000}, kC{70000, 10000}, kBesideA{51250, 10000},
+      kAlong{56000, 1000};  // beyond B, from U1
   const auto nothing = [] {};
   const std::string noRoom = "GND has no room for some vias of one side: 1";
   const struct {
@@ -1050,6 +1097,16 @@ TEST_F(ChangedCopy, HasTheFreeViasThatNobodyHasDeleted) {
        [&] { stitch(kC); },
        [&] { deleteStitch(kA); },
        {kB, kC}},
+      {"one moved there along its track",
+       [&] { stitch(kB), leadTo(kB, kB); },
+       [&] { leadTo(kAlong, kB); },
+       [&] { stitch(kC); },
+       {kAlong, kC}},
+      {"one moved there along its track, and the net rerouted here",
+       [&] { stitch(kB), leadTo(kB, kB); },
+       [&] { leadTo(kAlong, kB); },
+       gndAlsoBelow,
+       {kB}},
       {"of no net, one deleted there and one here",
        [&] { putFreeVia(kA), putFreeVia(kB), putFreeVia(kC); },
        [&] { deleteStitch(kA); },
