@@ -24,58 +24,61 @@ bool isLockedByOthers(int folder) {
   return folder >= 0 && flock(folder, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK;
 }
 
-/// Whose sign it is has ended, or it is ours and was left when it could not be removed. On another
-/// machine only its age tells; and that of a sign whose maker was killed before he could sign.
+/// Whose sign it is has ended, or it is ours and was left when it could not be removed.
 bool isLeft(const std::string& sign) {
+  std::string owner;
+  return readFile(sign, owner) && (lifeOf(owner) == Life::Ended || owner == processMark());
+}
+
+bool isOld(const std::string& sign) {
   constexpr int64_t kLongestTurn = 60, kLongestSigning = 5;  // seconds
   std::string owner;
   const bool isUnsigned = readFile(sign, owner) && owner.empty();
-  const Life life = lifeOf(owner);
-  if (life != Life::Unknown) return life == Life::Ended || owner == processMark();
-  return ageOfSign(sign) > (isUnsigned ? kLongestSigning : kLongestTurn);
-}
-
-/// The sign that counts in place of one that is left; "" while that counts itself.
-std::string nextTo(const std::string& sign) {
-  const int64_t time = fileTime(sign);
-  return time != 0 && isLeft(sign) ? sign + "-" + std::to_string(time) : "";
+  return lifeOf(owner) == Life::Unknown &&
+         ageOfSign(sign) > (isUnsigned ? kLongestSigning : kLongestTurn);
 }
 
 }  // namespace
 
 WritersTurn::WritersTurn(std::string_view name)
-    : signs_{folderBehindLinks(name) + "/.vantry.writing"},
+    : sign_(folderBehindLinks(name) + "/.vantry.writing"),
       folder_(open(folderBehindLinks(name).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)) {
-  constexpr std::chrono::milliseconds kPatience{10'000}, kPause{10};
-  const auto end = std::chrono::steady_clock::now() + kPatience;
-  while (!take() && std::chrono::steady_clock::now() < end) std::this_thread::sleep_for(kPause);
+  // Most turns end in a moment. A sign that is old by then is waited for no longer.
+  constexpr std::chrono::milliseconds kMoment{100}, kPatience{10'000}, kPause{10};
+  for (const auto patience : {kMoment, kPatience}) {
+    const auto end = std::chrono::steady_clock::now() + patience;
+    while (!take() && std::chrono::steady_clock::now() < end) std::this_thread::sleep_for(kPause);
+    if (isOurs_ || takeFromOld()) return;
+  }
 }
 
-/// Our own goes last: until then nobody else can have passed the others by.
 WritersTurn::~WritersTurn() {
   std::string owner;
-  if (hasSign_ && readFile(signs_.back(), owner) && owner == processMark())
-    for (const std::string& sign : signs_) removeFile(sign);
+  if (hasSign_ && readFile(sign_, owner) && owner == processMark()) removeFile(sign_);
   if (folder_ >= 0) close(folder_);
+}
+
+/// Somebody else may do so at the same time, and in some folders only its owner can remove it: what
+/// is there afterwards tells.
+bool WritersTurn::takeFromOld() {
+  if (isLockedByOthers(folder_) || !isOld(sign_)) return false;
+  removeFile(sign_);
+  return isOurs_ = take() || isOld(sign_);
 }
 
 /// Where no sign can be made, nothing can be written either, and that will tell.
 bool WritersTurn::take() {
   if (isLockedByOthers(folder_)) return false;
-  signs_.resize(1);
-  for (std::string next; !(next = nextTo(signs_.back())).empty();) signs_.push_back(next);
   const std::string owner = processMark();
-  const int sign = open(signs_.back().c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0644);
-  if (sign < 0) return isOurs_ = errno != EEXIST;
-  fchmod(sign, 0644);  // whoever waits must see whose it is
-  const bool isWritten = ::write(sign, owner.data(), owner.size()) == ssize_t(owner.size());
-  hasSign_ = close(sign) == 0 && isWritten;
-  // Who has passed the same signs by may have removed them since, and somebody else begun anew.
-  isOurs_ = true;
-  for (size_t i = 1; i < signs_.size(); ++i) isOurs_ &= nextTo(signs_[i - 1]) == signs_[i];
-  if (!hasSign_ || !isOurs_) removeFile(signs_.back());
-  hasSign_ = hasSign_ && isOurs_;
-  return isOurs_;
+  const int sign = open(sign_.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0644);
+  if (sign < 0 && errno == EEXIST) return isOurs_ = isLeft(sign_) && !removeFile(sign_);
+  if (sign >= 0) {
+    fchmod(sign, 0644);  // whoever waits must see whose it is
+    const bool isWritten = ::write(sign, owner.data(), owner.size()) == ssize_t(owner.size());
+    hasSign_ = close(sign) == 0 && isWritten;
+    if (!hasSign_) removeFile(sign_);
+  }
+  return isOurs_ = true;
 }
 
 }  // namespace platform

@@ -6,17 +6,12 @@
 // turn, where it would last until somebody answers.
 //
 // On one machine a lock of the system tells whose turn it is. That does not reach those who see the
-// folder from another one, so there is a hidden file as well while a turn lasts: the sign. What a
-// process leaves there that has ended counts no more; on another machine, once it is a minute old.
-//
-// Several may find such a sign at once, and in some folders only its owner can remove it. So nobody
-// removes it to begin with. It is passed by: the one that counts then bears its name and its time,
-// which makes it the same for all, and only one can make that.
+// folder from another one, so there is a hidden file as well while a turn lasts. What a process
+// leaves there that has ended counts no more; on another machine, once it is a minute old.
 #pragma once
 
 #include <string>
 #include <string_view>
-#include <vector>
 
 namespace platform {
 
@@ -31,8 +26,9 @@ class WritersTurn {
 
  private:
   bool take();
+  bool takeFromOld();
 
-  std::vector<std::string> signs_;  ///< those that are passed by, and ours
+  std::string sign_;  ///< the hidden file
   int folder_;
   bool hasSign_ = false;
   bool isOurs_ = false;

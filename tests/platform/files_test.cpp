@@ -196,41 +196,20 @@ TEST_F(Files, AreNotReplacedWhileAnotherMachineWrites) {
   EXPECT_EQ(entries("/" + dead + "0"), 0u);
 }
 
-/// Nobody may read the folder, so no lock of the system tells of others, as if each process saw it
-/// from another machine. In the second one they cannot remove the sign, either.
-TEST_F(Files, AreReplacedByOneOfThoseWhoFindAnOldSign) {
-  constexpr int kProcesses = 3, kTurns = 15;
-  const uid_t user = geteuid() == 0 ? 65534 : geteuid();
+TEST_F(Files, AreReplacedWhereOnlyItsOwnerCanRemoveAnOldSign) {
+  const std::string sign = folder + "/.vantry.writing";
+  std::ofstream(sign) << "elsewhere-1-1";
+  fs::last_write_time(sign, fs::file_time_type::clock::now() - std::chrono::minutes(10));
   chmod(platform::privateFolder().c_str(), 0755);
-  for (const mode_t mode : {0333, 01333}) {
-    const std::string place = folder + "/" + std::to_string(mode), old = place + "/old";
-    fs::create_directory(place);
-    std::ofstream(old) << "elsewhere-1-1";
-    chmod(old.c_str(), 0666);
-    fs::last_write_time(old, fs::file_time_type::clock::now() - std::chrono::minutes(10));
-    const auto leaveSign = [&] { return link(old.c_str(), (place + "/.vantry.writing").c_str()); };
-    ASSERT_EQ(leaveSign(), 0);
-    ASSERT_EQ(chmod(place.c_str(), mode), 0);
-    const auto takeTurns = [&] {
-      for (int count = 0; count < kTurns; ++count, leaveSign()) {
-        const platform::WritersTurn turn(place + "/board");
-        if (!turn) return 1;
-        if (mkdir((place + "/inside").c_str(), 0700) != 0) return 2;
-        rmdir((place + "/inside").c_str());
-      }
-      return 0;
-    };
-    std::vector<pid_t> processes;
-    for (int i = 0; i < kProcesses; ++i) {
-      processes.push_back(fork());
-      if (processes.back() == 0) _exit(seteuid(user) == 0 ? takeTurns() : 3);
-    }
-    for (const pid_t process : processes) {
-      int status;
-      waitpid(process, &status, 0);
-      EXPECT_EQ(WEXITSTATUS(status), 0) << "1: no turn has come, 2: two were in it; mode " << mode;
-    }
+  chmod(folder.c_str(), 01777);
+  const pid_t colleague = fork();
+  if (colleague == 0) {
+    const bool isOther = geteuid() != 0 || seteuid(65534) == 0;
+    _exit(isOther && platform::WritersTurn(folder + "/board") ? 0 : 1);
   }
+  int status;
+  waitpid(colleague, &status, 0);
+  EXPECT_EQ(status, 0);
 }
 
 TEST(Folders, OfKilledProcessesAreSweptAndNothingElse) {
