@@ -92,9 +92,6 @@ PinState isDispersed(Pin pin, const std::vector<int>& connections) {
 /// the net has a plane, one that reaches it.
 bool holdsVia(Pin pin, int net) {
   const bool hasPlane = GeoNetOnPlane(net);
-  const auto counts = [&](Pin via) {
-    return !hasPlane || GeoPinReachesPlane(via.component, via.pad, net);
-  };
   MzGatherList near;
   std::vector<CopperPiece> pieces;
   for (const int layer : routingLayers) {
@@ -106,15 +103,15 @@ bool holdsVia(Pin pin, int net) {
       if (other.net != net) return false;
       if (other.kind == kPadEntry)
         return !ThruIsSMT(other.id, other.sub) && joins(Figure::pad(other.id, other.sub, layer)) &&
-               counts({other.id, other.sub});
+               (!hasPlane || GeoPinReachesPlane(other.id, other.sub, net));
       if (other.kind != kConnectionEntry) return false;
       const DbConn& connection = *ConnGetPtr(other.id);
       copperPieces(connection, 0, lastCorner(connection), pieces, &box);
-      const auto isInIt = [&](const CopperPiece& piece) {
-        return piece.isVia() && joins(pieceFigure(connection, piece, layer));
-      };
-      return std::ranges::any_of(pieces, isInIt) &&
-             (counts(fromPin(connection)) || counts(toPin(connection)));
+      return std::ranges::any_of(pieces, [&](const CopperPiece& piece) {
+        const DbCrn& via = connection.corner[piece.corner];
+        return piece.isVia() && joins(pieceFigure(connection, piece, layer)) &&
+               (!hasPlane || GeoPadPlaneMask(via.x, via.y, via.via, net, ~0u) != 0);
+      });
     };
     MzQTreeGatherRect({box.xMin, box.yMin}, {box.xMax, box.yMax}, layer, near);
     if (std::ranges::any_of(near, isViaInIt)) return true;

@@ -8,6 +8,7 @@
 #include "messages/dialogs.h"
 #include "messages/sheets.h"
 #include "platform/reader.h"
+#include "support/copper.h"
 #include "support/markers.h"
 #include "tests/editor/dialogs/demo_dialogs.h"
 
@@ -238,7 +239,9 @@ TEST_F(Settings, AFanOutLeavesNoMarkerAtAPadWithAViaOfItsNet) {
     EXPECT_TRUE(hasMarker(kOtherGround)) << "it has no via";
   }
 
-  // The net gets a plane, and then that has another net there.
+  // The net gets a plane, and then that has another net there. A track has left its via behind.
+  addRoute({CompFind("C3"), 2}, {CompFind("U3"), kGround},
+           {{padOf("C3", 2), 0}, {padOf("U3", kOtherGround), 0, 1}, {pad, 0}}, "GND");
   DbAttr plane;
   AttrGet(kAttrNetPlane, kKindNet, NetFind("GND"), LevFind("GND"), &plane);
   plane.value = 1, AttrPut(&plane);
@@ -254,6 +257,7 @@ TEST_F(Settings, AFanOutLeavesNoMarkerAtAPadWithAViaOfItsNet) {
       Flags['b' - 'a'] = isBatch;
       command(cmd::kAutoFanoutBoard);
       EXPECT_EQ(hasMarker(kGround), isCutOff) << isBatch;
+      EXPECT_EQ(hasMarker(kOtherGround), isCutOff) << isBatch;
     }
     Flags['b' - 'a'] = false;
   }
