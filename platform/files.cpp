@@ -130,13 +130,6 @@ int createBeside(const std::string& target, mode_t mode, std::string& beside) {
   return -1;
 }
 
-void syncFolder(const std::string& folder) {
-  const int handle = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-  if (handle < 0) return;
-  fsync(handle);
-  close(handle);
-}
-
 constexpr char kPrivate[] = "vantry-";
 constexpr char kOwned[] = "owned";  ///< a file in each private folder
 
@@ -326,6 +319,13 @@ std::string passingName(std::string_view folder, std::string_view purpose) {
   return std::string(folder).append(kPassing) + processMark() + "-" + std::string(purpose);
 }
 
+void settleNames(std::string_view file) {
+  const int handle = open(folderOf(resolved(file)).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+  if (handle < 0) return;
+  fsync(handle);
+  close(handle);
+}
+
 std::string nameToWrite(std::string_view name) {
   std::error_code ignored;
   return fs::absolute(withExactEnd(name), ignored).lexically_normal().string();
@@ -392,7 +392,7 @@ bool SafeWriter::commit() {
   if (!settle() || beside_.empty()) return isSettled_;
   if (std::rename(beside_.c_str(), target_.c_str()) != 0) return false;
   beside_.clear();
-  syncFolder(folderOf(target_));
+  settleNames(target_);
   return true;
 }
 

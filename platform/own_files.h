@@ -20,6 +20,10 @@ bool claimFile(std::string_view name, std::string_view like);
 /// process die, the next save into that folder removes the file.
 std::string passingName(std::string_view folder, std::string_view purpose);
 
+/// The names in that file's folder are on the disk as they are now. A SafeWriter sees to that
+/// itself.
+void settleNames(std::string_view file);
+
 /// As fullName, but the last component stays as it is: a SafeWriter writes just that file.
 std::string nameToWrite(std::string_view name);
 

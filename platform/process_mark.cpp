@@ -87,7 +87,8 @@ int64_t ageOfSign(const std::string& file) {
   const bool hasClock = claimFile(now, {});
   const int64_t time = hasClock ? fileTime(now) : std::time(nullptr);
   if (hasClock) removeFile(now);
-  return time - fileTime(file);
+  const int64_t signing = fileTime(file);
+  return signing != 0 ? time - signing : 0;
 }
 
 }  // namespace platform

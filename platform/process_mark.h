@@ -20,7 +20,8 @@ Life lifeOf(std::string_view mark);
 /// A file with the mark tells those on other machines more, if its process refreshes it.
 bool refreshSign(const std::string& file);  ///< false when it has gone
 
-/// Seconds since then, by the clock of the disk, which may be another machine's.
+/// Seconds since then, by the clock of the disk, which may be another machine's. 0 when it has
+/// gone.
 int64_t ageOfSign(const std::string& file);
 
 }  // namespace platform

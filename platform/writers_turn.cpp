@@ -43,17 +43,27 @@ bool isOld(const std::string& sign) {
 WritersTurn::WritersTurn(std::string_view name)
     : sign_(folderBehindLinks(name) + "/.vantry.writing"),
       folder_(open(folderBehindLinks(name).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)) {
-  constexpr std::chrono::milliseconds kPatience{10'000}, kPause{10};
-  const auto end = std::chrono::steady_clock::now() + kPatience;
-  while (!take() && std::chrono::steady_clock::now() < end) std::this_thread::sleep_for(kPause);
-  if (!isOurs_ && !isLockedByOthers(folder_) && isOld(sign_))
-    isOurs_ = !removeFile(sign_) || take();
+  // Most turns end in a moment. A sign that is old by then is waited for no longer.
+  constexpr std::chrono::milliseconds kMoment{100}, kPatience{10'000}, kPause{10};
+  for (const auto patience : {kMoment, kPatience}) {
+    const auto end = std::chrono::steady_clock::now() + patience;
+    while (!take() && std::chrono::steady_clock::now() < end) std::this_thread::sleep_for(kPause);
+    if (isOurs_ || takeFromOld()) return;
+  }
 }
 
 WritersTurn::~WritersTurn() {
   std::string owner;
   if (hasSign_ && readFile(sign_, owner) && owner == processMark()) removeFile(sign_);
   if (folder_ >= 0) close(folder_);
+}
+
+/// Somebody else may do so at the same time, and in some folders only its owner can remove it: what
+/// is there afterwards tells.
+bool WritersTurn::takeFromOld() {
+  if (isLockedByOthers(folder_) || !isOld(sign_)) return false;
+  removeFile(sign_);
+  return isOurs_ = take() || isOld(sign_);
 }
 
 /// Where no sign can be made, nothing can be written either, and that will tell.

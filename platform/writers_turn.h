@@ -26,6 +26,7 @@ class WritersTurn {
 
  private:
   bool take();
+  bool takeFromOld();
 
   std::string sign_;  ///< the hidden file
   int folder_;

@@ -188,11 +188,28 @@ TEST_F(Files, AreNotReplacedWhileAnotherMachineWrites) {
   auto hasGone = turnAgainst("elsewhere-1-1", std::chrono::minutes(10));
   auto isUnsigned = turnAgainst("", std::chrono::minutes(0));  // killed before it could
   EXPECT_EQ(turnAgainst(dead, std::chrono::minutes(0)).get(), std::pair(true, true));
+  EXPECT_EQ(hasGone.wait_for(std::chrono::seconds(5)), std::future_status::ready);
   EXPECT_EQ(works.get(), std::pair(false, true));
   EXPECT_EQ(hasGone.get(), std::pair(true, true));
   EXPECT_EQ(isUnsigned.get(), std::pair(true, true));
   EXPECT_EQ(entries("/elsewhere-1-110"), 0u);
   EXPECT_EQ(entries("/" + dead + "0"), 0u);
+}
+
+TEST_F(Files, AreReplacedWhereOnlyItsOwnerCanRemoveAnOldSign) {
+  const std::string sign = folder + "/.vantry.writing";
+  std::ofstream(sign) << "elsewhere-1-1";
+  fs::last_write_time(sign, fs::file_time_type::clock::now() - std::chrono::minutes(10));
+  chmod(platform::privateFolder().c_str(), 0755);
+  chmod(folder.c_str(), 01777);
+  const pid_t colleague = fork();
+  if (colleague == 0) {
+    const bool isOther = geteuid() != 0 || seteuid(65534) == 0;
+    _exit(isOther && platform::WritersTurn(folder + "/board") ? 0 : 1);
+  }
+  int status;
+  waitpid(colleague, &status, 0);
+  EXPECT_EQ(status, 0);
 }
 
 TEST(Folders, OfKilledProcessesAreSweptAndNothingElse) {

@@ -88,8 +88,10 @@ PinState isDispersed(Pin pin, const std::vector<int>& connections) {
   return state;
 }
 
-/// Whether the pad overlaps a via of the net, free or of a track, or a pin that goes through.
+/// Whether the pad overlaps a via of the net, free or of a track, or a pin that goes through. Where
+/// the net has a plane, one that reaches it.
 bool holdsVia(Pin pin, int net) {
+  const bool hasPlane = GeoNetOnPlane(net);
   MzGatherList near;
   std::vector<CopperPiece> pieces;
   for (const int layer : routingLayers) {
@@ -100,12 +102,15 @@ bool holdsVia(Pin pin, int net) {
     const auto isViaInIt = [&](const UrObjEntry& other) {
       if (other.net != net) return false;
       if (other.kind == kPadEntry)
-        return !ThruIsSMT(other.id, other.sub) && joins(Figure::pad(other.id, other.sub, layer));
+        return !ThruIsSMT(other.id, other.sub) && joins(Figure::pad(other.id, other.sub, layer)) &&
+               (!hasPlane || GeoPinReachesPlane(other.id, other.sub, net));
       if (other.kind != kConnectionEntry) return false;
       const DbConn& connection = *ConnGetPtr(other.id);
       copperPieces(connection, 0, lastCorner(connection), pieces, &box);
       return std::ranges::any_of(pieces, [&](const CopperPiece& piece) {
-        return piece.isVia() && joins(pieceFigure(connection, piece, layer));
+        const DbCrn& via = connection.corner[piece.corner];
+        return piece.isVia() && joins(pieceFigure(connection, piece, layer)) &&
+               (!hasPlane || GeoPadPlaneMask(via.x, via.y, via.via, net, ~0u) != 0);
       });
     };
     MzQTreeGatherRect({box.xMin, box.yMin}, {box.xMax, box.yMax}, layer, near);
@@ -213,7 +218,8 @@ bool Dispersion::DispersePin(Pin pin, int net) {
   const DbNet& rules = *NetGetPtr(net);
   const bool isSingle = (rules.flags & kNetShare) || rules.reconnection == kReconnectEcl;
   if (isSingle) dispersePass(pin, net, true, true);
-  return dispersePass(pin, net, isSingle, false) || holdsVia(pin, net);
+  return dispersePass(pin, net, isSingle, false) ||
+         GeoPinReachesPlane(pin.component, pin.pad, net) || holdsVia(pin, net);
 }
 
 void Dispersion::DisperseError(Pin pin, bool hasFailed) {
@@ -268,6 +274,7 @@ void Dispersion::freeVias() {
 
 bool Dispersion::run(const std::vector<int>& components) {
   OutStr("fanoutRank: starting");
+  GeoFollowBoard();  // the board may just have been renumbered
   host::Progress progress(int(components.size()));
   int done = 0;
   const bool isComplete = std::ranges::all_of(components, [&](int component) {

@@ -290,10 +290,9 @@ bool moveToConnections() {
 
 /// The next backup replaces it, and so never one of the person's.
 void backUpBatch() {
-  const AsInFiles plain;
   const std::string newest = backupName(1);
   const bool isOwn = !batch.backup.empty() && platform::fileStamp(newest) == batch.backup;
-  if (DbBackup(isOwn)) batch.backup = platform::fileStamp(newest);
+  if (backUp(isOwn)) batch.backup = platform::fileStamp(newest);
 }
 
 void resumeAtIdle() { host::interrupted() ? void(routeChoice(IDM_LET_GO)) : autoResume(); }

@@ -43,10 +43,10 @@ void countActiveTime(dbView& header, uint32_t elapsed) {
 
 }  // namespace
 
-int backUp() {
+int backUp(bool replacesNewest) {
   WaitCursor wait;
   Writing writing;
-  if (!DbBackup()) return 0;
+  if (!DbBackup(replacesNewest)) return 0;
   if (isBoardModified()) noteCopy(CurrentBoardName, platform::fullName(backupName(1)));
   return 1;
 }

@@ -81,8 +81,9 @@ std::string keepBoard();  ///< as it is now, as a rescue: its name, or ""
 void OpenBoard();
 void NewBoard();       ///< from a template, with the parts and nets of a netlist when one is chosen
 void LoadIntoBoard();  ///< strategies, colours, apertures, output jobs or another board
-int backUp();          ///< 1 when the numbered backups have a new first one
-void runRegression();  ///< switch v: what the marker files in the working folder ask for
+/// 1 when the numbered backups have a new first one.
+int backUp(bool replacesNewest = false);
+void runRegression();        ///< switch v: what the marker files in the working folder ask for
 extern bool regressionDone;  ///< the editor ends without having started, and that is no failure
 
 extern uint32_t LastTick;  ///< when active time was last counted, 0 before the first board

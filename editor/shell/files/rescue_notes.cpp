@@ -1,6 +1,5 @@
 #include "editor/shell/files/rescue_notes.h"
 
-#include <cstdio>
 #include <filesystem>
 #include <functional>
 #include <set>
@@ -120,12 +119,12 @@ bool makeNote(const std::string& work, const std::string& copy) {
   for (const std::string& folder : notePlaces(work)) {
     if (folder == rescueFolder()) platform::makeFolder(folder);
     const std::string name = folder + noteName(work, copy, process);
-    platform::File note = platform::openOwnFile(name, "w");
-    if (!note) continue;
-    const std::string lines =
-        work + "\n" + copy + "\n" + platform::fileStamp(copy) + "\n" + knownBoardFile() + "\n";
-    std::fputs((lines + process + "\n" + platform::personalFolder() + "\n").c_str(), note.get());
-    if (std::fclose(note.release()) == 0) {  // a full disk is told of only now
+    platform::dropLink(name);
+    platform::SafeWriter note(name);
+    for (const std::string& line : {work, copy, platform::fileStamp(copy), knownBoardFile(),
+                                    process, platform::personalFolder()})
+      note.write(line + "\n");
+    if (note.commit()) {
       ownNotes.insert(name);
       makeTwin(copy, name);
       return true;

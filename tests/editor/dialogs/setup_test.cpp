@@ -8,6 +8,7 @@
 #include "messages/dialogs.h"
 #include "messages/sheets.h"
 #include "platform/reader.h"
+#include "support/copper.h"
 #include "support/markers.h"
 #include "tests/editor/dialogs/demo_dialogs.h"
 
@@ -226,16 +227,39 @@ TEST_F(Settings, AFanOutLeavesNoMarkerAtAPadWithAViaOfItsNet) {
   };
   const int touching =
       reachOf(CompFind("U3"), kGround, pad) + reachOf(via, 1, placeOf(Pin{via, 1}));
-  for (const int aside : {0, touching - 2, touching}) {
+  const auto hasMarker = [&](int number) {
+    return std::ranges::any_of(
+        markers(), [&](const DbError& m) { return m.object1 == chip && m.detail1 == number; });
+  };
+  for (const int aside : {touching, touching - 2, 0}) {
     DbComp moved = *CompGetPtr(via);
     moved.x = pad.x + aside, moved.y = pad.y, CompPut(via, &moved);
     command(cmd::kAutoFanoutBoard);
-    const auto hasMarker = [&](int number) {
-      return std::ranges::any_of(
-          markers(), [&](const DbError& m) { return m.object1 == chip && m.detail1 == number; });
-    };
     EXPECT_EQ(hasMarker(kGround), aside == touching) << aside;
     EXPECT_TRUE(hasMarker(kOtherGround)) << "it has no via";
+  }
+
+  // The net gets a plane, and then that has another net there. A track has left its via behind.
+  addRoute({CompFind("C3"), 2}, {CompFind("U3"), kGround},
+           {{padOf("C3", 2), 0}, {padOf("U3", kOtherGround), 0, 1}, {pad, 0}}, "GND");
+  DbAttr plane;
+  AttrGet(kAttrNetPlane, kKindNet, NetFind("GND"), LevFind("GND"), &plane);
+  plane.value = 1, AttrPut(&plane);
+  for (const bool isCutOff : {false, true}) {
+    if (isCutOff) {
+      const ScratchObs pour;
+      int id = 1;
+      while (ObsGetPtr(id)->kind != kObsCopperPour) ++id;
+      ObsGet(id, pour.get());
+      pour->net = NetFind("VCC"), pour->layer = plane.minorId, ObsPut(id, pour.get());
+    }
+    for (const bool isBatch : {false, true}) {
+      Flags['b' - 'a'] = isBatch;
+      command(cmd::kAutoFanoutBoard);
+      EXPECT_EQ(hasMarker(kGround), isCutOff) << isBatch;
+      EXPECT_EQ(hasMarker(kOtherGround), isCutOff) << isBatch;
+    }
+    Flags['b' - 'a'] = false;
   }
 }
 

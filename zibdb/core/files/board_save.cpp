@@ -311,6 +311,7 @@ int DbBackup(bool replacesNewest) {
     platform::removeFile(fresh);
     return 0;
   }
+  platform::settleNames(backupName(1));
   logSaved(backupName(1));
   return 1;
 }

@@ -18,8 +18,11 @@
 #include "editor/shell/dispatch/command_routing.h"
 #include "editor/shell/dispatch/modes.h"
 #include "editor/shell/files/board_environment.h"
+#include "editor/shell/files/board_file.h"
+#include "editor/shell/files/rescue_notes.h"
 #include "editor/views/views.h"
 #include "messages/router.h"
+#include "platform/own_files.h"
 #include "support/copper.h"
 #include "support/editor_run.h"
 #include "support/parts.h"
@@ -394,6 +397,9 @@ TEST_F(Autoroute, ARunReplacesNoBackupButItsOwn) {
   work();
   ASSERT_EQ(backups().size(), 4u);
   EXPECT_TRUE(backups()[1] == meanwhile && backups()[3] == before);
+  const std::vector<RescueNote> notes = notesOf(fileOf(CurrentBoardName));
+  ASSERT_EQ(notes.size(), 1u);
+  EXPECT_EQ(notes[0].stamp, platform::fileStamp(backupName(1))) << "another one is told of";
 }
 
 TEST_F(Autoroute, AFastSweepIsCheckedAndFinishedByTheNext) {
