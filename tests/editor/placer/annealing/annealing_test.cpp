@@ -45,6 +45,7 @@ TEST(Annealing, AcceptsHarmTheMoreRarelyTheGreaterItIs) {
 
 TEST(Annealing, TurnsAHeapIntoAShortPlacementWithoutOverlaps) {
   PartsBoard board(4000, 4000, 50);
+  board.area(kObsBoardOutline, {1800, 1900}, {2300, 2100});  // a slot
   board.heap(40);
   lock(1, inMils(200, 200));
   lock(20, inMils(3500, 3500));
