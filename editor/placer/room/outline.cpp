@@ -101,12 +101,12 @@ void forObstaclesOf(int owner, int first, int secondOwner, int second, Visit vis
   }
 }
 
-/// A slot or window lies within the board's outline, on the same layer or on one of drawings. What
-/// bounds one copper layer by itself is none.
+/// A slot, window or notch is smaller than the board's outline that it cuts, and lies on the same
+/// layer or on one of drawings. What bounds one copper layer by itself is none.
 bool isOpening(const PlOutline& inner, const PlOutline& outer) {
   if (inner.kind != kObsBoardOutline || outer.kind != kObsBoardOutline) return false;
   if (inner.layer != outer.layer && !(LevGetPtr(inner.layer)->flags & kLayerDocument)) return false;
-  return outer.holds(inner) && !inner.holds(outer);
+  return areaOf(inner.box) < areaOf(outer.box) && outer.meets(inner);
 }
 
 /// Height limits and groups are about placement outlines; all else heeds every area.

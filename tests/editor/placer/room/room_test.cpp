@@ -59,6 +59,7 @@ TEST(Room, PartsKeepOffAnOpeningAndStandBesideIt) {
     bool mayStandInside, mayStandOnEdge, mayStandBeside;
   } cases[] = {{"a slot", kDrawing, {1000, 1000}, {2000, 1400}, false, false, true},
                {"a window", 0, {1000, 1000}, {2000, 1400}, false, false, true},
+               {"a notch", kDrawing, {-100, 1000}, {2000, 1400}, false, false, true},
                {"the edge of one layer", kCopper, {1000, 1000}, {2000, 1400}, true, false, false},
                {"the board, drawn again", kDrawing, {0, 0}, {3000, 3000}, true, true, true}};
   for (const auto& row : cases) {
