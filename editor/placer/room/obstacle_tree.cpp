@@ -118,7 +118,7 @@ void mapObstacle(int id, const DbObs& record, bool remove) {
     if (!remove && isPresent(place) && rulesPlacing(record.kind) && record.cornerCount > 0)
       tree().add(outlineOf(id, record, component, place), Stand::of(place));
   };
-  if (record.owner == 0) return mapAt(0, {});
+  if (record.owner == 0) return PlTreeClose();  // others may be openings now, or none any more
   if (record.owner < 0) {
     if (exists(-record.owner)) mapAt(-record.owner, latestComp(-record.owner));
     return;
@@ -160,10 +160,11 @@ void PlTreeMap(int kind, int id, const void* record, int remove) {
 
 void PlTreeMapAlt(int undo) {
   if (undo) return goBack(1);
-  if (!PlTreeExists()) return;  // it will be made as the edit is then
   for (const int kind : {kKindComponent, kKindObstacle}) {
-    for (const AltView& entry : editEntries(kind))
+    for (const AltView& entry : editEntries(kind)) {
+      if (!PlTreeExists()) return;  // it will be made as the edit is then
       PlTreeMap(kind, entry.id, AltLoadPtr(entry.index)->record, entry.flags & kAltDeleted);
+    }
   }
 }
 

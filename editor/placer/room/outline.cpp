@@ -101,6 +101,14 @@ void forObstaclesOf(int owner, int first, int secondOwner, int second, Visit vis
   }
 }
 
+/// A slot, window or notch is smaller than the board's outline that it cuts, and lies on the same
+/// layer or on one of drawings. What bounds one copper layer by itself is none.
+bool isOpening(const PlOutline& inner, const PlOutline& outer) {
+  if (inner.kind != kObsBoardOutline || outer.kind != kObsBoardOutline) return false;
+  if (inner.layer != outer.layer && !(LevGetPtr(inner.layer)->flags & kLayerDocument)) return false;
+  return areaOf(inner.box) < areaOf(outer.box) && outer.meets(inner);
+}
+
 /// Height limits and groups are about placement outlines; all else heeds every area.
 bool isExempt(const PlOutline& a, const PlOutline& b, int group) {
   if (a.kind == kObsPlacementOutline) return !areaApplies(b.kind, b.value, a.value, group);
@@ -201,6 +209,10 @@ std::vector<PlOutline> boardOutlines(bool (*wanted)(int kind)) {
       outlines.push_back(outlineOf(id, record, 0, {}));
   });
   std::ranges::sort(outlines, {}, &PlOutline::obstacle);
+  for (PlOutline& inner : outlines)
+    if (std::ranges::any_of(outlines, [&](const PlOutline& o) { return isOpening(inner, o); }))
+      inner.kind = kObsComponentKeepOut, inner.value = 0;
+  std::erase_if(outlines, [=](const PlOutline& outline) { return !wanted(outline.kind); });
   return outlines;
 }
 

@@ -104,6 +104,7 @@ int ObsCheckBoardOutline() {
   for (int id = 1; id <= records.count(); ++id) {
     const DbObs* obs = records.at(id);
     if (!obs || obs->kind != kObsBoardOutline) continue;
+    if (LevGetPtr(obs->layer)->flags & kLayerDocument) continue;  // a slot
     if (found[obs->layer]) return id;
     found[obs->layer] = true;
   }

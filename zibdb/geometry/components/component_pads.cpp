@@ -102,9 +102,12 @@ int CompIsOffBoard(DbComp* component) {
   if (extents.xMin > extents.xMax) extents.add({component->x, component->y});
   extents.storeIn(*component);
 
+  bool hasOutline = false;
   for (int id = ObsBoardFirst(); id != 0; id = ObsNext(id)) {
     const DbObs& obstacle = *ObsGetPtr(id);
-    if (obstacle.kind == kObsBoardOutline && !isWithin(obstacle, *component)) return 1;
+    if (obstacle.kind != kObsBoardOutline) continue;
+    if (isWithin(obstacle, *component)) return 0;
+    hasOutline = true;
   }
-  return 0;
+  return hasOutline;
 }

@@ -141,7 +141,8 @@ int ObsColor(const DbObs* record);
 int ObsPickValid(const DbObs* record);
 /// `instanceMode` 1: an instance's obstacle also equals one of its component's footprint.
 int ObsFindSame(int first, int skip, const DbObs* record, int instanceMode);
-int ObsCheckBoardOutline();  ///< a second outline on one layer, 0 none
+/// A second outline on one layer, 0 none. On layers of drawings there may be many: slots.
+int ObsCheckBoardOutline();
 void ObsOut(const DbObs* record, const char* prefix, int withCorners);
 
 // --------------------------------------------------------------------------- error markers

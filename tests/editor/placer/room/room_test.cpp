@@ -50,6 +50,46 @@ TEST(Room, OutlinesAreasHeightsAndGroupsSayWhereAPartMayStand) {
   }
 }
 
+TEST(Room, PartsStandBesideWindowsAndAcrossSlots) {
+  constexpr int kCopper = 1, kDrawing = 3;
+  const struct {
+    const char* what;
+    int layer;
+    Point low, high;
+    bool mayStandInside, mayStandOnEdge, mayStandBeside;
+  } cases[] = {{"a slot", kDrawing, {1000, 1000}, {2000, 1400}, true, true, true},
+               {"a window", 0, {1000, 1000}, {2000, 1400}, false, false, true},
+               {"a notch", 0, {-100, 1000}, {2000, 1400}, false, false, true},
+               {"the edge of one layer", kCopper, {1000, 1000}, {2000, 1400}, true, false, false},
+               {"the board, drawn again", kDrawing, {0, 0}, {3000, 3000}, true, true, true}};
+  for (const auto& row : cases) {
+    PartsBoard board(3000, 3000);
+    PlTreeClose();  // that of the last board
+    LevGetPtr(kDrawing)->flags = kLayerDocument;
+    board.area(kObsBoardOutline, row.low, row.high, 0, row.layer);
+    const int part = board.part("R1", {-900, 0}, 2, 1, PartsBoard::kOnTop);
+    SCOPED_TRACE(row.what);
+    EXPECT_EQ(mayStand(part, inMils(1500, 1200)), row.mayStandInside);
+    EXPECT_EQ(mayStand(part, inMils(1000, 1200)), row.mayStandOnEdge);
+    EXPECT_EQ(mayStand(part, inMils(2500, 2500)), row.mayStandBeside);
+  }
+}
+
+TEST(Room, AnOpeningThatTheOpenEditMovesStaysOne) {
+  PartsBoard board(3000, 3000);
+  const int slot = board.area(kObsBoardOutline, {1000, 1000}, {2000, 1400});
+  const int part = board.part("R1", {1500, 2000});
+  ASSERT_FALSE(mayStand(part, inMils(1500, 1200)));
+  const ScratchObs record;
+  ObsGet(slot, record.get());
+  ObsRotate(record.get(), 0, 1000 * kMil, 0);
+  EditLevel edit;
+  edit.put(kKindObstacle, slot, record.get());
+  PlTreeMapAlt(0);
+  EXPECT_TRUE(mayStand(part, inMils(1500, 1200)));
+  EXPECT_FALSE(mayStand(part, inMils(1500, 2200)));
+}
+
 TEST(Room, AMachineNeedsItsRoomOnlyAmongPartsThatWereSetBefore) {
   const struct {
     int toolsOrder, neighboursOrder;

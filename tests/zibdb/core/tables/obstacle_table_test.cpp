@@ -191,6 +191,17 @@ TEST(Obstacles, AreFoundAgainByWhatTheyAre) {
   EXPECT_EQ(ObsFindSame(1, own, obs, 1), shared);
 }
 
+TEST(Obstacles, AreSecondOutlinesOnAllLayersButThoseOfDrawings) {
+  constexpr int kDrawing = 3;
+  for (const auto& [layer, isSecond] : {std::pair{0, true}, {1, false}, {kDrawing, false}}) {
+    Board board;
+    LevGetPtr(kDrawing)->flags = kLayerDocument;
+    for (const int each : {0, kDrawing, layer})  // the board, a slot, and one more
+      board.obstacle({{0, 0}, {100, 0}, {100, 100}}, 0, kObsBoardOutline, each);
+    EXPECT_EQ(ObsCheckBoardOutline(), isSecond ? 3 : 0) << layer;
+  }
+}
+
 TEST(Obstacles, HaveKindsThatReadBack) {
   for (const int kind : {0, 1, 3, 4, 5, 7, 8, 9, 10, 11, 13, 14, 17, 18, 20, 21}) {
     EXPECT_EQ(ObsKindFromNameString(LangStr(ObsKindName(kind))), kind);

@@ -100,6 +100,24 @@ TEST(Components, AreOffTheBoardWithOneCorner) {
   EXPECT_EQ(record.xMin, 99);
 }
 
+TEST(Components, AreOnTheBoardWithinAnyOfItsOutlines) {
+  Board board;
+  definePadstack(1, 100);
+  const auto outline = [&](int left, int right) {
+    board.obstacle({{left, left}, {right, left}, {right, right}, {left, right}}, 0,
+                   kObsBoardOutline);
+  };
+  outline(4000, 5000), outline(0, 10000);  // a slot, and the board around it
+  outline(20000, 30000);                   // another board of the panel
+  DbComp record;
+  CompGet(board.component("U1", {0, 0}).pad({0, 0}), &record);
+  for (const auto& [place, isOff] :
+       {std::pair{2000, false}, {4000, false}, {10000, true}, {15000, true}, {25000, false}}) {
+    record.x = record.y = place;
+    EXPECT_EQ(CompIsOffBoard(&record), isOff) << place;
+  }
+}
+
 TEST(Clusters, AreHeadedByTheirHeaviestMember) {
   Board board;
   definePadstack(1, 500);
