@@ -195,11 +195,11 @@ void SidesOfNets::compare(int net, NetSides& sides) {
       read(id, *route);
       inBoth_[id] = copper[otherThan(side)].partsOf(*route);
       own.isNew |= readNew(id, *route);
-      const bool isNew = hasTrack(*route);
       eachEnd(*route, [&](Pin pin) {
-        if (isNew || (isFreeVia(pin.component) && hasTrackAt(pin, *ConnGetPtr(id)) &&
-                      hasMoved(pin.component, side)))
-          own.routedVias.insert(pin.component);
+        if (!isFreeVia(pin.component)) return;
+        const bool isRouted =
+            hasTrackAt(pin, hasMoved(pin.component, side) ? *ConnGetPtr(id) : *route);
+        if (isRouted) own.routedVias.insert(pin.component);
       });
     }
     for (const int via : own.vias) {

@@ -1031,13 +1031,14 @@ int unlink(Point at) {
 }
 void deleteStitch(Point at) { deleteRecords(kKindComponent, {unlink(at)}); }
 /// The via from there, with a track that may still end on its way.
-void leadTo(Point to, Point from, Point end) {
+void leadTo(Point to, Point from, std::optional<Point> end = {}) {
   const int id = unlink(from);
   DbComp via = *CompGetPtr(id);
   via.x = there(to).x, via.y = there(to).y, CompPut(id, &via);
-  addRoute(kU1Gnd, {int16_t(id), 1}, {{padAt(kU1Gnd)}, {there(end), 0}, {there(to), 0}}, "GND");
+  std::vector<Bend> way = {{padAt(kU1Gnd)}, {there(to), 0}};
+  if (end) way.insert(way.begin() + 1, {there(*end), 0});
+  addRoute(kU1Gnd, {int16_t(id), 1}, way, "GND");
 }
-void leadTo(Point to, Point from) { leadTo(to, from, to); }
 
 }  // namespace
 
@@ -1077,7 +1078,7 @@ TEST_F(ChangedCopy, HasNoOtherViasWhereTheyWouldNotDo) {
 
 TEST_F(ChangedCopy, HasTheFreeViasThatNobodyHasDeleted) {
   constexpr Point kA{50000, 10000}, kB{60000, 10000}, kC{70000, 10000}, kBesideA{51250, 10000},
-      kAlong{56000, 1000};  // beyond B, from U1
+      kHalfWay{90000, 80000}, kAlong{56000, 1000};  // beyond B, from U1
   const auto nothing = [] {};
   const std::string noRoom = "GND has no room for some vias of one side: 1";
   const struct {
@@ -1109,13 +1110,16 @@ TEST_F(ChangedCopy, HasTheFreeViasThatNobodyHasDeleted) {
        gndAlsoBelow,
        {kB}},
       {"one moved there whose track ends on its way",
-       [&] {
-         stitch(kB), leadTo(kB, kB, {90000, 80000});
-       },
-       [&] {
-         leadTo(kA, kB, {90000, 80000});
-       },
+       [&] { stitch(kB), leadTo(kB, kB, kHalfWay); },
+       [&] { leadTo(kA, kB, kHalfWay); },
        nothing,
+       {kA}},
+      {"the same, and that track taken up here",
+       [&] { stitch(kB), leadTo(kB, kB, kHalfWay); },
+       [&] { leadTo(kA, kB, kHalfWay); },
+       [&] {
+         addRoute(kU1Gnd, {int16_t(unlink(kB)), 1}, {{padAt(kU1Gnd), 0}, {there(kB), 0}}, "GND");
+       },
        {kA}},
       {"of no net, one deleted there and one here",
        [&] { putFreeVia(kA), putFreeVia(kB), putFreeVia(kC); },
