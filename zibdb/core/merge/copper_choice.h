@@ -19,7 +19,8 @@
 
 class Joins;
 
-/// Whose copper a net gets. What may come gives way to what stays; what must come pushes that away.
+/// Whose copper a net gets, from the board's to the file's. What may come gives way to what stays;
+/// what must come pushes that away.
 enum Whose {
   kMustStay,  ///< or pins would be open that the board has joined
   kStays,

@@ -31,7 +31,7 @@ class ViaSpots {
               kind = kind == 0 ? corner.via : -1;
   }
   Spot& at(Point place) {
-    const int known = places_.find(place, [](int) { return true; });
+    const int known = places_.find(place);
     if (known != 0) return all[known - 1];
     all.push_back({place}), places_.add(place, int(all.size()));
     return all.back();
@@ -113,7 +113,7 @@ void Details::takeVias(int net, const NetSides& sides) {
   ViaSpots spots(sides);
   int crowdedOut = 0;
   for (ViaSpots::Spot& spot : spots.all) {
-    const bool isStandIn = merge_.otherVias.find(spot.at, [](int) { return true; }) != 0;
+    const bool isStandIn = merge_.otherVias.find(spot.at) != 0;
     const Side own = isStandIn ? kBoard : changed;
     const int kind = spot.seen[own], other = spot.seen[otherThan(own)];
     if (kind <= 0 || other <= 0 || kind == other) continue;

@@ -26,6 +26,9 @@ class Places {
  public:
   void add(Point at, int id) { ids_.insert({{at.x, at.y}, id}); }
 
+  int find(Point at) const {
+    return find(at, [](int) { return true; });
+  }
   /// One at that place that matches, 0 none.
   template <class Matches>
   int find(Point at, Matches matches) const {

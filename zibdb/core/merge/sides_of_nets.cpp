@@ -61,7 +61,7 @@ SidesOfNets::SidesOfNets(Merging& merge) : merge_(merge) {
       if (isFreeVia(pin.component)) copper.vias.insert(pin.component);
     });
   }
-  readPins();
+  readPins(), pairMovedVias();
   for (auto& [net, sides] : nets) {
     compare(net, sides);
     if (sides.isAlike) continue;
@@ -105,13 +105,22 @@ bool SidesOfNets::isBack(int part) const {
          merge_.deletions.hasHad(kBoard, CompGetPtr(part)->uid);
 }
 
-/// Whether the other side has it as well, in another place.
-bool SidesOfNets::hasMoved(int via, Side side) const {
-  const int32_t uid = CompGetPtr(via)->uid;
-  if (side == kBoard) return merge_.scope.saves().find(uid, kPlace) != nullptr;
-  const auto inFile = merge_.uidsInFile.find(uid);
-  return inFile != merge_.uidsInFile.end() && inFile->second != uid &&
-         activeDb->saves.find(inFile->second, kPlace) != nullptr;
+void SidesOfNets::pairMovedVias() {
+  for (const auto& [own, inFile] : merge_.uidsInFile) {
+    const int via = own != inFile ? CompFindUID(own) : 0, there = via ? CompFindUID(inFile) : 0;
+    if (there != 0 && isFreeVia(via) && isFreeVia(there))
+      elsewhere_[via] = there, elsewhere_[there] = via;
+  }
+}
+
+/// Those to which `rest` leads, which only this side has of that connection. One that has moved
+/// goes with any track.
+void SidesOfNets::addRoutedVias(int connection, const DbConn& rest, std::set<int>& vias) const {
+  eachEnd(rest, [&](Pin pin) {
+    const bool hasMoved = elsewhere(pin.component) != 0;
+    if (isFreeVia(pin.component) && hasTrackAt(pin, hasMoved ? *ConnGetPtr(connection) : rest))
+      vias.insert(pin.component);
+  });
 }
 
 bool SidesOfNets::hasDeleted(Side side, int via) const {
@@ -195,12 +204,7 @@ void SidesOfNets::compare(int net, NetSides& sides) {
       read(id, *route);
       inBoth_[id] = copper[otherThan(side)].partsOf(*route);
       own.isNew |= readNew(id, *route);
-      eachEnd(*route, [&](Pin pin) {
-        if (!isFreeVia(pin.component)) return;
-        const bool isRouted =
-            hasTrackAt(pin, hasMoved(pin.component, side) ? *ConnGetPtr(id) : *route);
-        if (isRouted) own.routedVias.insert(pin.component);
-      });
+      addRoutedVias(id, *route, own.routedVias);
     }
     for (const int via : own.vias) {
       const PlacedPad placed(*CompGetPtr(via), 1);

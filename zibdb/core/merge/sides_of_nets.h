@@ -11,7 +11,7 @@
 
 using Connections = std::vector<int>;
 
-/// What the pins of a net do in the merge.
+/// What the pins of a net do in the merge: the later, the more of them come.
 enum class Pins {
   kNoneLeft,  ///< all have gone: nothing needs its copper
   kAsBefore,  ///< or fewer
@@ -52,8 +52,8 @@ class SidesOfNets {
   bool isAllNew() const { return !merge_.updates(); }  ///< in the file
   Side sideOf(int connection) const { return merge_.origins.isFormer(connection) ? kBoard : kFile; }
   bool hasTracks(int net, Side side) const;
-  /// Its tracks, since the two sides have parted, whatever is locked. Of a file that is no copy, all
-  /// count as changed.
+  /// Its tracks, since the two sides have parted, whatever is locked. Of a file that is no copy,
+  /// all count as changed.
   bool hasChanged(int net, Side side) const;
   /// Whether only the board has put pins there: tracks of the file miss them.
   bool keepsPins(int net) const;
@@ -68,6 +68,11 @@ class SidesOfNets {
     const auto& sides = nets.at(net).sides;
     return sides[side].vias.contains(via) && !sides[otherThan(side)].vias.contains(via);
   }
+  /// The same free via where the other side has it in another place, 0 for others.
+  int elsewhere(int via) const {
+    const auto other = elsewhere_.find(via);
+    return other != elsewhere_.end() ? other->second : 0;
+  }
   bool hasDeleted(Side side, int via) const;
   /// Free vias that only this side of a copy has, without tracks of their own.
   std::vector<int> stitches(int net, Side side) const;
@@ -75,10 +80,12 @@ class SidesOfNets {
  private:
   void readPins();
   bool isBack(int part) const;
-  bool hasMoved(int via, Side side) const;
+  void pairMovedVias();
+  void addRoutedVias(int connection, const DbConn& rest, std::set<int>& vias) const;
   void compare(int net, NetSides& sides);
   void dropDeletedVias(int net, Side side);
 
   Merging& merge_;
   std::map<int, RouteParts> inBoth_;
+  std::map<int, int> elsewhere_;
 };

@@ -1030,14 +1030,21 @@ int unlink(Point at) {
   return id;
 }
 void deleteStitch(Point at) { deleteRecords(kKindComponent, {unlink(at)}); }
-/// The via from there, with a track that may still end on its way.
-void leadTo(Point to, Point from, std::optional<Point> end = {}) {
+/// Moves the via from there.
+PadOf moveVia(Point to, Point from) {
   const int id = unlink(from);
   DbComp via = *CompGetPtr(id);
   via.x = there(to).x, via.y = there(to).y, CompPut(id, &via);
+  return {int16_t(id), 1};
+}
+void linkTo(Point to, Point from) {
+  addRoute(kU1Gnd, moveVia(to, from), {{padAt(kU1Gnd), 0}, {there(to), 0}}, "GND");
+}
+/// With a track that may still end on its way.
+void leadTo(Point to, Point from, std::optional<Point> end = {}) {
   std::vector<Bend> way = {{padAt(kU1Gnd)}, {there(to), 0}};
   if (end) way.insert(way.begin() + 1, {there(*end), 0});
-  addRoute(kU1Gnd, {int16_t(id), 1}, way, "GND");
+  addRoute(kU1Gnd, moveVia(to, from), way, "GND");
 }
 
 }  // namespace
@@ -1109,6 +1116,17 @@ TEST_F(ChangedCopy, HasTheFreeViasThatNobodyHasDeleted) {
        [&] { leadTo(kAlong, kB); },
        gndAlsoBelow,
        {kB}},
+      {"one moved there along its track, which was taken up here",
+       [&] { stitch(kB), leadTo(kB, kB); },
+       [&] { leadTo(kAlong, kB); },
+       [&] { linkTo(kB, kB); },
+       {kAlong}},
+      {"one moved there to where it has no room",
+       [&] { stitch(kB); },
+       [&] { linkTo(kA, kB); },
+       [&] { stitchVcc(kA); },
+       {kB, {kA, "VCC"}},
+       noRoom},
       {"one moved there whose track ends on its way",
        [&] { stitch(kB), leadTo(kB, kB, kHalfWay); },
        [&] { leadTo(kA, kB, kHalfWay); },
@@ -1117,9 +1135,7 @@ TEST_F(ChangedCopy, HasTheFreeViasThatNobodyHasDeleted) {
       {"the same, and that track taken up here",
        [&] { stitch(kB), leadTo(kB, kB, kHalfWay); },
        [&] { leadTo(kA, kB, kHalfWay); },
-       [&] {
-         addRoute(kU1Gnd, {int16_t(unlink(kB)), 1}, {{padAt(kU1Gnd), 0}, {there(kB), 0}}, "GND");
-       },
+       [&] { linkTo(kB, kB); },
        {kA}},
       {"of no net, one deleted there and one here",
        [&] { putFreeVia(kA), putFreeVia(kB), putFreeVia(kC); },
