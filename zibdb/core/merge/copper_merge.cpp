@@ -316,11 +316,12 @@ void CopperMerge::report(const CopperChoice& choice) const {
     const bool haveBothAll = !sides_.areOfCopy() && !net.isCrowded;
     const Changed locks = merge_.changeOf(NetGetPtr(id)->uid, kTrackLocks);
     const bool isWantedOnBoard = sides_.hasChanged(id, kBoard) || locks.onBoard,
-               isWantedInFile = sides_.hasChanged(id, kFile) || locks.inFile;
+               isWantedInFile = sides_.hasChanged(id, kFile) || locks.inFile,
+               comesForPins = !sides_.hasChanged(id, kFile);  // or to make room for such tracks
     if (!haveBothAll && net.side() == kBoard && file.isNew && isWantedInFile)
       reportMerge(messageText(kKeepsTracks, name));
     if (!haveBothAll && net.side() == kFile && board.isNew &&
-        (isWantedOnBoard || !sides_.hasChanged(id, kFile) || !sides_.areOfCopy()))
+        (isWantedOnBoard || comesForPins || !sides_.areOfCopy()))
       reportMerge(messageText(kTakesTracks, name));
     if (!net.added.empty())
       reportMerge(messageText(sides_.areOfCopy() ? kTracksOfBoth : kCopperOfBoth, name));

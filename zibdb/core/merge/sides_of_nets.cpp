@@ -149,8 +149,9 @@ bool SidesOfNets::hasTracks(int net, Side side) const {
 
 bool SidesOfNets::hasChanged(int net, Side side) const {
   if (!areOfCopy()) return side == kFile && hasTracks(net, side);
-  const Changed tracks = merge_.changeOf(NetGetPtr(net)->uid, kTracks);
-  return side == kBoard ? tracks.onBoard : tracks.inFile;
+  const int32_t uid = NetGetPtr(net)->uid;
+  const Changed tracks = merge_.changeOf(uid, kTracks), locks = merge_.changeOf(uid, kTrackLocks);
+  return side == kBoard ? tracks.onBoard : tracks.inFile || (locks.inFile && !locks.onBoard);
 }
 
 bool SidesOfNets::keepsPins(int net) const {
