@@ -151,7 +151,8 @@ bool SidesOfNets::hasChanged(int net, Side side) const {
   if (!areOfCopy()) return side == kFile && hasTracks(net, side);
   const int32_t uid = NetGetPtr(net)->uid;
   const Changed tracks = merge_.changeOf(uid, kTracks), locks = merge_.changeOf(uid, kTrackLocks);
-  return side == kBoard ? tracks.onBoard : tracks.inFile || (locks.inFile && !locks.onBoard);
+  if (side == kBoard) return tracks.onBoard;
+  return tracks.inFile || (locks.inFile && !locks.onBoard && !nets.at(net).sides[kBoard].isNew);
 }
 
 bool SidesOfNets::keepsPins(int net) const {

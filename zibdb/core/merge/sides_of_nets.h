@@ -53,7 +53,8 @@ class SidesOfNets {
   Side sideOf(int connection) const { return merge_.origins.isFormer(connection) ? kBoard : kFile; }
   bool hasTracks(int net, Side side) const;
   /// Its tracks, since the two sides have parted. Of a file that is no copy, all count as changed.
-  /// Locks count only where the file alone has changed them: those of the board keep nothing away.
+  /// Locks keep no tracks away: they count only if the file alone has changed them, and the board
+  /// has no others.
   bool hasChanged(int net, Side side) const;
   /// Whether only the board has put pins there: tracks of the file miss them.
   bool keepsPins(int net) const;
