@@ -19,13 +19,12 @@
 
 class Joins;
 
-/// Whose copper a net gets, from the board's to the file's. What may come gives way to what stays;
-/// what must come pushes that away.
+/// Whose copper a net gets, from the board's to the file's.
 enum Whose {
   kMustStay,  ///< or pins would be open that the board has joined
   kStays,
-  kMayCome,
-  kMustCome,  ///< or new pins would be open
+  kMayCome,   ///< it gives way to what stays, but for new pins pushes that away
+  kMustCome,  ///< or new pins would be open: it pushes away what stays
 };
 
 class CopperChoice {
