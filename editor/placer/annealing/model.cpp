@@ -199,8 +199,6 @@ void PlacerModel::compTableInit(const Selection& selection) {
 
 void PlacerModel::plAreaObsInit() {
   for (PlOutline& outline : boardOutlines(isAreaKind)) {
-    // Only a person puts a part across a slot, as an optocoupler.
-    if (ObsGetPtr(outline.obstacle)->kind != outline.kind) outline.layer = 0;
     const Extents box = toUnits(outline.box);
     const Extents core = outline.isKeepIn() ? coreOf(outline) : Extents{};
     areas.push_back({std::move(outline), box, core});

@@ -211,7 +211,7 @@ std::vector<PlOutline> boardOutlines(bool (*wanted)(int kind)) {
   std::ranges::sort(outlines, {}, &PlOutline::obstacle);
   for (PlOutline& inner : outlines)
     if (std::ranges::any_of(outlines, [&](const PlOutline& o) { return isOpening(inner, o); }))
-      inner.kind = kObsComponentKeepOut, inner.value = 0;
+      inner.kind = kObsComponentKeepOut, inner.layer = inner.value = 0;
   std::erase_if(outlines, [=](const PlOutline& outline) { return !wanted(outline.kind); });
   return outlines;
 }

@@ -60,7 +60,7 @@ PlOutline outlineOf(int obstacle, const DbObs& record, int component, const DbCo
 /// Its own and its footprint's that rule placing, as the open edit has them.
 std::vector<PlOutline> outlinesOf(int component, const DbComp& place);
 /// The board's own of the kinds that are wanted, by id. An opening in the board counts as a
-/// keep-out.
+/// keep-out for all components.
 std::vector<PlOutline> boardOutlines(bool (*wanted)(int kind) = rulesPlacing);
 
 /// Whether an area has a say about a component of this height and group.

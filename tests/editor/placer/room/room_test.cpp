@@ -50,16 +50,16 @@ TEST(Room, OutlinesAreasHeightsAndGroupsSayWhereAPartMayStand) {
   }
 }
 
-TEST(Room, PartsStandBesideWindowsAndAcrossSlots) {
+TEST(Room, PartsKeepOffAnOpeningAndStandBesideIt) {
   constexpr int kCopper = 1, kDrawing = 3;
   const struct {
     const char* what;
     int layer;
     Point low, high;
     bool mayStandInside, mayStandOnEdge, mayStandBeside;
-  } cases[] = {{"a slot", kDrawing, {1000, 1000}, {2000, 1400}, true, true, true},
+  } cases[] = {{"a slot", kDrawing, {1000, 1000}, {2000, 1400}, false, false, true},
                {"a window", 0, {1000, 1000}, {2000, 1400}, false, false, true},
-               {"a notch", 0, {-100, 1000}, {2000, 1400}, false, false, true},
+               {"a notch", kDrawing, {-100, 1000}, {2000, 1400}, false, false, true},
                {"the edge of one layer", kCopper, {1000, 1000}, {2000, 1400}, true, false, false},
                {"the board, drawn again", kDrawing, {0, 0}, {3000, 3000}, true, true, true}};
   for (const auto& row : cases) {
