@@ -199,7 +199,7 @@ void CopperMerge::clearRoutes(const CopperChoice& choice) {
 }
 
 /// Free vias go with the connections that led to them. Those without tracks go if the other side
-/// has deleted them, or has them in another place to which they come.
+/// has deleted them.
 void CopperMerge::clearVias(const CopperChoice& choice) {
   std::set<int> left;
   for (const auto& [net, sides] : sides_.nets)
@@ -211,11 +211,7 @@ void CopperMerge::clearVias(const CopperChoice& choice) {
       eachEnd(*ConnGetPtr(id), [&](Pin pin) { left.erase(pin.component); });
     for (const int via : chosen.stitches) left.erase(via);
   }
-  for (const int via : sides_.deletedVias) {
-    const Side own = origins_.isOfFile(via) ? kFile : kBoard;
-    const bool isOfChosen = choice.of(origins_.netNow({via, 1})).side() == own;
-    if (!isOfChosen || !left.contains(sides_.elsewhere(via))) left.insert(via);
-  }
+  left.insert(sides_.deletedVias.begin(), sides_.deletedVias.end());
   for (int id = 1; id <= boardHeader().componentCount; ++id) {
     if (!isFreeVia(id)) continue;
     const int net = origins_.netNow({id, 1});

@@ -61,7 +61,7 @@ SidesOfNets::SidesOfNets(Merging& merge) : merge_(merge) {
       if (isFreeVia(pin.component)) copper.vias.insert(pin.component);
     });
   }
-  readPins(), pairMovedVias();
+  readPins(), findMovedVias();
   for (auto& [net, sides] : nets) {
     compare(net, sides);
     if (sides.isAlike) continue;
@@ -105,11 +105,10 @@ bool SidesOfNets::isBack(int part) const {
          merge_.deletions.hasHad(kBoard, CompGetPtr(part)->uid);
 }
 
-void SidesOfNets::pairMovedVias() {
+void SidesOfNets::findMovedVias() {
   for (const auto& [own, inFile] : merge_.uidsInFile) {
     const int via = own != inFile ? CompFindUID(own) : 0, there = via ? CompFindUID(inFile) : 0;
-    if (there != 0 && isFreeVia(via) && isFreeVia(there))
-      elsewhere_[via] = there, elsewhere_[there] = via;
+    if (there != 0 && isFreeVia(via) && isFreeVia(there)) movedVias_.insert({via, there});
   }
 }
 
@@ -117,7 +116,7 @@ void SidesOfNets::pairMovedVias() {
 /// goes with any track.
 void SidesOfNets::addRoutedVias(int connection, const DbConn& rest, std::set<int>& vias) const {
   eachEnd(rest, [&](Pin pin) {
-    const bool hasMoved = elsewhere(pin.component) != 0;
+    const bool hasMoved = movedVias_.contains(pin.component);
     if (isFreeVia(pin.component) && hasTrackAt(pin, hasMoved ? *ConnGetPtr(connection) : rest))
       vias.insert(pin.component);
   });

@@ -69,11 +69,6 @@ class SidesOfNets {
     const auto& sides = nets.at(net).sides;
     return sides[side].vias.contains(via) && !sides[otherThan(side)].vias.contains(via);
   }
-  /// The same free via where the other side has it in another place, 0 for others.
-  int elsewhere(int via) const {
-    const auto other = elsewhere_.find(via);
-    return other != elsewhere_.end() ? other->second : 0;
-  }
   bool hasDeleted(Side side, int via) const;
   /// Free vias that only this side of a copy has, without tracks of their own.
   std::vector<int> stitches(int net, Side side) const;
@@ -81,12 +76,12 @@ class SidesOfNets {
  private:
   void readPins();
   bool isBack(int part) const;
-  void pairMovedVias();
+  void findMovedVias();
   void addRoutedVias(int connection, const DbConn& rest, std::set<int>& vias) const;
   void compare(int net, NetSides& sides);
   void dropDeletedVias(int net, Side side);
 
   Merging& merge_;
   std::map<int, RouteParts> inBoth_;
-  std::map<int, int> elsewhere_;
+  std::set<int> movedVias_;  ///< free ones that the other side has in another place
 };
