@@ -53,6 +53,7 @@ class Merge {
     adoptNetNames();
     joinNets();
     compareParts();
+    passRulesOn();
     MzLevTableInit();  // for what is too near
     for (const auto& [name, net] : board_.nets) {
       if (isChanged(name)) setCopperAside(name, net);
@@ -84,6 +85,7 @@ class Merge {
   void updateParts();
   std::string netOfBothPins(const DbConn& connection, const std::string& present) const;
   int netNamed(const std::string& name);
+  void passRulesOn();
   void linkPins(const std::string& name, const Net& net);
   void removeWhatIsGone();
 
@@ -413,6 +415,56 @@ int Merge::netNamed(const std::string& name) {
   rules.reconnection = wanted.reconnection;
   NetPut(id, &rules);
   return id;
+}
+
+bool haveSameWidths(const DbNet& a, const DbNet& b) {
+  return a.minWidth == b.minWidth && a.connWidth == b.connWidth && a.maxWidth == b.maxWidth;
+}
+
+/// But its planes stay where they are, with what they decide about routing, and lengths were for
+/// all of its way. False when nothing is to be told.
+bool giveRulesOf(const Net& source, int id) {
+  const DbNet before = *NetGetPtr(id);
+  DbNet rules = source.rules;
+  rules.name = before.name, rules.uid = before.uid, rules.color = before.color;
+  rules.lengthGroup = 0, rules.minLength = rules.maxLength = 0;
+  rules.flags &= kNetNoShove | kNetNoRipUp | kNetShare | kNetTestPoint;
+  NetPut(id, &rules);
+  bool isOther = !haveSameWidths(rules, before);
+  for (const int key : {kAttrNetVia, kAttrNetSpacing, kAttrNetWidth})
+    for (DbAttr rule : attributesOf(key, kKindNet, source.id))
+      rule.majorId = int16_t(id), AttrPut(&rule), isOther = true;
+  return isOther;
+}
+
+/// A new net, say behind a fuse, has the rules of the one from which most of its pins come, if the
+/// netlist gives both the same widths, or gives the new one no more where it lacks the former. When
+/// as many come from another net, the wider counts: tracks that are too wide are seen, and too
+/// narrow ones burn.
+void Merge::passRulesOn() {
+  std::map<std::string, std::map<std::string, int>> sources;  // of each net, and their pins in it
+  for (const auto& [name, net] : board_.nets)
+    for (const PinName& pin : net.pins)
+      if (netOfPin_.contains(pin)) ++sources[netOfPin_.at(pin)][name];
+  std::vector<std::string> narrower;
+  for (const auto& [name, pins] : sources) {
+    if (board_.nets.contains(name)) continue;
+    const auto rank = [&](const auto& source) {
+      return std::pair(source.second, board_.nets.at(source.first).rules.connWidth);
+    };
+    const auto& [former, count] = *std::ranges::max_element(pins, {}, rank);
+    const Net& source = board_.nets.at(former);
+    const auto there = wanted_.nets.find(former);
+    const int id = netNamed(name), width = NetGetPtr(id)->connWidth;
+    const bool isToldApart =
+        there == wanted_.nets.end()
+            ? width > source.rules.connWidth
+            : !haveSameWidths(there->second.rules, wanted_.nets.at(name).rules);
+    if (!isToldApart && giveRulesOf(source, id))
+      lines_.push_back(messageText(kRulesPassedOn, name, former));
+    if (isToldApart && width < source.rules.connWidth) narrower.push_back(name);
+  }
+  if (!narrower.empty()) warn(messageText(kNarrower, listed(narrower, kMostInBox)));
 }
 
 void Merge::linkPins(const std::string& name, const Net& net) {

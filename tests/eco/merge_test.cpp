@@ -449,18 +449,23 @@ double leastGapAround(const char* reference) {
   return least * header().baseUnitInches * 1000;
 }
 
-// U3 and J4 get a supply of their own, as behind a fuse. Then the schematic is as before.
+void cutOffU3AndJ4(const char* net) {
+  const auto isCutOff = [](int part) { return part == CompFind("U3") || part == CompFind("J4"); };
+  std::vector<int> links;
+  for (int id = ConnNetFirst(NetFind(net)); id != 0; id = ConnNetNext(id))
+    if (isCutOff(ConnGetPtr(id)->fromComp) || isCutOff(ConnGetPtr(id)->toComp)) links.push_back(id);
+  deleteRecords(kKindConnection, links);
+}
+
+void putBehindFuse() {
+  cutOffU3AndJ4("VCC");
+  link("VLED", "U3", 16, "U3", 10), link("VLED", "U3", 10, "J4", 7);
+}
+
+// U3 and J4 get a supply of their own. Then the schematic is as before.
 TEST(Merge, TracksBetweenPinsThatLeaveANetTogetherGoAlong) {
   saveRoutedDemo();
-  const auto isBehindFuse = [](int part) {
-    return part == CompFind("U3") || part == CompFind("J4");
-  };
-  std::vector<int> links;
-  for (int id = ConnNetFirst(NetFind("VCC")); id != 0; id = ConnNetNext(id))
-    if (isBehindFuse(ConnGetPtr(id)->fromComp) || isBehindFuse(ConnGetPtr(id)->toComp))
-      links.push_back(id);
-  deleteRecords(kKindConnection, links);
-  link("VLED", "U3", 16, "U3", 10), link("VLED", "U3", 10, "J4", 7);
+  putBehindFuse();
   for (const char* net : {"VLED", "VCC"}) {
     ASSERT_EQ(DbSave("n.ZNL", 0), 1);
     ASSERT_EQ(merge(), 0) << contentOf("said");
@@ -471,6 +476,67 @@ TEST(Merge, TracksBetweenPinsThatLeaveANetTogetherGoAlong) {
     EXPECT_TRUE(groups.joined(supply, {CompFind("J4"), 7})) << net;
     EXPECT_GE(leastGapAround("U3"), 7.99) << net;
     loadDemo();
+  }
+}
+
+void giveWidth(const char* name, int width) {
+  DbNet net = *NetGetPtr(NetFind(name));
+  net.minWidth = net.connWidth = net.maxWidth = width, NetPut(NetFind(name), &net);
+}
+
+TEST(Merge, ANewNetHasTheRulesOfTheOneThatMostOfItsPinsHaveLeft) {
+  constexpr int kMil = 60, kWidth = 40 * kMil, kSpacing = 25 * kMil;
+  const struct {
+    const char* what;
+    std::function<void()> draw;  ///< VCC and VLED have the usual widths
+    int width;
+    const char* told = "Net VLED has the widths, spacings and kinds of vias of VCC\n";
+  } cases[] = {
+      {"a part of VCC", [] {}, kWidth},
+      {"as many pins of GND",
+       [] {
+         cutOffU3AndJ4("GND");
+         link("VLED", "U3", 16, "U3", 8), link("VLED", "U3", 8, "U3", 13);
+         link("VLED", "U3", 13, "J4", 8);
+       },
+       kWidth},
+      {"nothing is VCC any more",
+       [] {
+         NetDelete(NetFind("VCC")), link("V1", "C3", 1, "C4", 1), link("V1", "C4", 1, "R1", 1);
+       },
+       kWidth},
+      {"the netlist has other widths", [] { giveWidth("VLED", 12 * kMil); }, 12 * kMil,
+       "Warning: these new nets are narrower than those from which their pins come, as the netlist "
+       "says: VLED\n"},
+  };
+  for (const auto& [what, draw, width, told] : cases) {
+    SCOPED_TRACE(what);
+    loadDemo();
+    const auto vcc = int16_t(NetFind("VCC"));
+    giveWidth("VCC", kWidth);
+    NetGetPtr(vcc)->flags |= kNetNotSelectable | kNetNoRipUp;
+    for (const DbAttr& rule :
+         {DbAttr{kAttrNetSpacing, kKindNet, kKindLayer, 0, vcc, 1, 0, 0, kSpacing, {}},
+          DbAttr{kAttrNetVia, kKindNet, kKindPadstack, 0, vcc, 2, 0, 0, 1, {}}})
+      AttrPut(&rule);
+    ASSERT_EQ(DbSave("b.ZIB", 0), 1);
+    loadDemo(), putBehindFuse(), giveWidth("VCC", 8 * kMil), draw();
+    ASSERT_EQ(DbSave("n.ZNL", 0), 1);
+
+    ASSERT_EQ(merge(), 0) << contentOf("said");
+
+    EXPECT_NE(contentOf("b.ECO").find(told), std::string::npos) << contentOf("b.ECO");
+    ASSERT_EQ(DbLoadExtended("b.ZIB", 0), 1);
+    const int id = NetFind("VLED");
+    const DbNet& net = *NetGetPtr(id);
+    EXPECT_EQ(net.connWidth, width);
+    EXPECT_EQ(net.maxWidth, width);
+    const bool isAlike = width == kWidth;
+    EXPECT_EQ(net.flags & (kNetNotSelectable | kNetNoRipUp), isAlike ? kNetNoRipUp : 0);
+    DbAttr rule;
+    EXPECT_EQ(AttrGet(kAttrNetSpacing, kKindNet, id, 1, &rule) ? rule.value : 0,
+              isAlike ? kSpacing : 0);
+    EXPECT_EQ(AttrGet(kAttrNetVia, kKindNet, id, 2, &rule), isAlike);
   }
 }
 
