@@ -33,6 +33,7 @@ struct Noted {
   FollowedIds left{kKindConnection};  ///< to the pours
   unsigned filledAt = 0;              ///< DbCopperChanges
   int gaps = 0;                       ///< of the board, before the run
+  FollowedIds kept{kKindConnection};  ///< of all nets, what was complete and may not be ripped up
 };
 std::optional<Noted> noted;
 
@@ -195,6 +196,10 @@ void takeNeedless() {
 void notePouredJoins() {
   if (noted) return;
   noted.emplace();
+  for (int id = 1; id <= boardHeader().connectionCount; ++id) {
+    const DbConn& connection = *ConnGetPtr(id);
+    if ((connection.flags & kConnNoRipUp) && !hasGap(connection)) noted->kept.ids.push_back(id);
+  }
   const std::set<int> nets = pouredNets();
   if (nets.empty()) return;
   refill();
@@ -212,6 +217,11 @@ void notePouredJoins() {
 
 bool isLeftToPours(int connection) {
   return noted && std::ranges::find(noted->left.ids, connection) != noted->left.ids.end();
+}
+
+bool isKept(int connection) {
+  return noted && !hasGap(*ConnGetPtr(connection)) &&
+         std::ranges::find(noted->kept.ids, connection) != noted->kept.ids.end();
 }
 
 std::vector<int> cutOffFromPours() {

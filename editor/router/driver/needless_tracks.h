@@ -9,10 +9,13 @@
 
 #include <vector>
 
-/// Before a run lays its first track. To do so again in the same run does nothing.
+/// Before a run lays its first track; also for `isKept`. To do so again in the run does nothing.
 void notePouredJoins();
 
 bool isLeftToPours(int connection);
+
+/// It has been complete since before the run, and may not be ripped up: no pass lays it anew.
+bool isKept(int connection);
 
 /// Fills the pours anew. What they had joined, and join no more, is no longer left to them.
 std::vector<int> cutOffFromPours();

@@ -716,6 +716,38 @@ TEST_F(AmongPours, ARunInTheWindowLeavesNoViaBesideThatOfAnotherAndMovesNoneThat
   EXPECT_TRUE(before.runsAs(*ConnGetPtr(kLink)));
 }
 
+/// With a way for the router that needs no vias.
+TEST_F(AmongPours, WhatMayNotBeRippedUpIsLaidAnewOnlyIfTheRunItselfHasLaidIt) {
+  ObsDelete(boardHeader().obstacleCount);  // the pour
+  changeComponent(CompFind("F"), [](DbComp& f) { f.x = 600 * kMil, f.y = 60 * kMil; });
+  const auto leadThroughVias = [] {
+    lead(kLink, "B", "C",
+         {{inMils(265, 300)},
+          {inMils(400, 300), 2, 1},
+          {inMils(600, 300), 1, 1},
+          {inMils(735, 300)}});
+    UrObjInvalidate();
+  };
+  const struct {
+    int rules;
+    bool isThere, stays;
+  } cases[] = {{0, true, false}, {kNetNoRipUp, true, true}, {kNetNoRipUp, false, false}};
+  for (const auto& [rules, isThere, stays] : cases) {
+    SCOPED_TRACE(rules);
+    SCOPED_TRACE(isThere);
+    DbNet net = *NetGetPtr(ConnGetPtr(kLink)->net);
+    net.flags = int16_t((net.flags & ~kNetNoRipUp) | rules);
+    NetPut(ConnGetPtr(kLink)->net, &net);
+    if (isThere) leadThroughVias();
+    send(cmd::kAutoRouteBoard);
+    if (!isThere) leadThroughVias();
+    work();
+    EXPECT_EQ(hasVia(*ConnGetPtr(kLink)), stays);
+    EXPECT_FALSE(hasGap(*ConnGetPtr(kLink)));
+    send(cmd::kAutoUnrouteBoard);
+  }
+}
+
 /// That ends off the grid and is narrower than new tracks.
 TEST_F(AmongPours, NoHoleIsDrilledIntoTheOneOfALockedTrack) {
   constexpr int kNarrow = 6 * kMil;
