@@ -20,6 +20,7 @@ struct Below {
   ChoiceHandler handler = nullptr;
   bool highlightAgain = false;
   bool dragsBoxes = false;  ///< it had kWinBoxDrag itself
+  int prompt = 0;
 };
 Below below;
 
@@ -90,7 +91,7 @@ void beginZoomMode(ChoiceHandler mode) {
   if (!Ui) return;
   // To an outline that is being drawn, kFollowPointer would be a click.
   const bool rests = Ui->inCommand && Ui->followsPointer && Mode.choice != ObsAddChoice;
-  below = {Mode.choice, rests, Mode.choice && Ui->flags & kWinBoxDrag};
+  below = {Mode.choice, rests, Mode.choice && Ui->flags & kWinBoxDrag, Mode.prompt};
   if (below.highlightAgain) UiRouteCommand(cmd::kFollowPointer);
   USetCursor(kCursorZoom);
   Ui->flags |= kWinBoxDrag;
@@ -103,7 +104,7 @@ void endZoomMode() {
   const Below edit = std::exchange(below, {});
   if (!edit.dragsBoxes) Ui->flags &= ~kWinBoxDrag;
   Mode.choice = edit.handler;
-  Mode.prompt = 0;
+  Mode.prompt = edit.prompt;
   UiRouteCommand(IDM_EXPOSE);
   if (edit.highlightAgain) UiRouteCommand(cmd::kFollowPointer);
   USetCursor(kCursorIdle);

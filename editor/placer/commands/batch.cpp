@@ -286,5 +286,5 @@ void UpStartBatch() {
   if (isBoardModified()) backUp();
   batch = {std::chrono::steady_clock::now()};
   UClearKeyStates();
-  Mode = {autoChoice, autoBusy};
+  Mode = {autoChoice, autoBusy, kPrompt};
 }

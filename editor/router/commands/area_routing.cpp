@@ -193,7 +193,7 @@ int routeAreaCommand(int command) {
   if (!UrObjValidate(0) || !UrObjValid) return 1;
   if (command == cmd::kRouteComponent) {
     USetCursor(kCursorArrow);
-    Mode.choice = areaChoice;
+    Mode = {.choice = areaChoice, .prompt = kTextClickComponent};
     UStatusTextHold(LangStr(kTextClickComponent));
   } else if (command == cmd::kRepeatPass) {
     MzGoal.routeMode = kModeWindow;

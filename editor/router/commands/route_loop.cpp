@@ -38,6 +38,7 @@
 namespace {
 
 using texts::router::kTextNoPass;
+using texts::router::kTextPrompt;
 
 struct Run {
   int lastPass = 0;       ///< that was begun, for repeating it
@@ -73,7 +74,7 @@ void beginMode() {
   MzGoal.attemptedCount = MzGoal.routedCount = 0;
   run.inSecondChance = false;
   UrState.mapPinned = MzGoal.routeMode != kModeOneConnection;
-  Mode = {routeChoice, routeLoop};
+  Mode = {routeChoice, routeLoop, kTextPrompt};
 }
 
 void beginPass(int pass) {
@@ -210,6 +211,7 @@ void endRun() {
   UMenuInvalidate();
   USetCursor(kCursorIdle);
   UStatusSetPrefix("");
+  UiUpdateStatus();  // to what the tool waits for
 }
 
 // ---------------------------------------------------------------- with a connection

@@ -355,7 +355,7 @@ void nextSweep() {
     if (!DbSave(name.c_str(), 0)) complain(withFileFault(messageText(kTextNotSaved, name)));
     changeHeader([&](dbView& header) { header.modified = modified; });
   }
-  Mode = {routeChoice, resumeAtIdle};
+  Mode = {routeChoice, resumeAtIdle, kTextPrompt};
 }
 
 void routeViewConn() {

@@ -20,6 +20,7 @@
 #include "editor/shell/files/board_environment.h"
 #include "editor/shell/files/board_file.h"
 #include "editor/shell/files/rescue_notes.h"
+#include "editor/shell/frame/status.h"
 #include "editor/views/views.h"
 #include "messages/router.h"
 #include "platform/own_files.h"
@@ -514,6 +515,28 @@ TEST_F(Autoroute, OneConnectionIsPickedSteeredAndFinished) {
   }
   EXPECT_EQ(unrouted(), all - 1);
   EXPECT_EQ(markersOfACheck(), "");
+}
+
+TEST_F(Autoroute, TheStatusLineTellsThatEscapeStopsForAsLongAsItDoes) {
+  const auto tellsIt = [] {
+    UiUpdateStatus();
+    return std::string(Ui->block->status).find(LangStr(texts::router::kTextPrompt)) !=
+           std::string::npos;
+  };
+  UiCheckMap();
+  ASSERT_TRUE(UrObjValidate(0));
+  hold(open);
+  routeOneConn();
+  EXPECT_TRUE(tellsIt());
+  work();
+  EXPECT_EQ(std::string(Ui->block->status).find("Escape"), std::string::npos);
+
+  send(cmd::kAutoRouteWindow);
+  EXPECT_TRUE(tellsIt());
+  send(cmd::kZoomWindow);
+  EXPECT_FALSE(tellsIt()) << "but how to zoom";
+  UiRouteCommand(IDM_LET_GO);
+  EXPECT_TRUE(tellsIt());
 }
 
 // ---------------------------------------------------------------- among pours
