@@ -78,12 +78,7 @@ void addOutline(const PlOutline& outline, std::vector<Body>& bodies) {
   constexpr int kSlices = 6;
   constexpr double kFullEnough = 0.85;
   const uint32_t layers = layersOf(outline.layer);
-  double area = 0;
-  for (size_t i = 1; i < outline.corners.size(); ++i) {
-    const Point a = outline.corners[i - 1], b = outline.corners[i];
-    area += (double(a.x) * b.y - double(b.x) * a.y) / 2;
-  }
-  if (outline.isBox || std::abs(area) > kFullEnough * areaOf(outline.box))
+  if (outline.isBox || surfaceOf(outline) > kFullEnough * areaOf(outline.box))
     return bodies.push_back({outline.box, outline.box, layers, outline.value});
   const auto heightAt = [&](int slice) {
     return outline.box.yMin + int(heightOf(outline.box) * slice / kSlices);

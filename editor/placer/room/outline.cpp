@@ -101,12 +101,35 @@ void forObstaclesOf(int owner, int first, int secondOwner, int second, Visit vis
   }
 }
 
-/// A slot, window or notch is smaller than the board's outline that it cuts, and lies on the same
-/// layer or on one of drawings. What bounds one copper layer by itself is none.
-bool isOpening(const PlOutline& inner, const PlOutline& outer) {
-  if (inner.kind != kObsBoardOutline || outer.kind != kObsBoardOutline) return false;
-  if (inner.layer != outer.layer && !(LevGetPtr(inner.layer)->flags & kLayerDocument)) return false;
-  return areaOf(inner.box) < areaOf(outer.box) && outer.meets(inner);
+bool isDrawing(const PlOutline& outline) {
+  return LevGetPtr(outline.layer)->flags & kLayerDocument;
+}
+
+/// Whether one outline of the board can be a slot, window or notch in another: on the same layer,
+/// or on one of drawings. What bounds one copper layer by itself can not.
+bool mayCut(const PlOutline& inner, const PlOutline& outer) {
+  return inner.kind == kObsBoardOutline && outer.kind == kObsBoardOutline &&
+         (inner.layer == outer.layer || isDrawing(inner)) && outer.meets(inner);
+}
+
+/// An opening leaves at least a quarter of the board. What leaves less is the board in its rails,
+/// or the board once more, which bounds nothing on a drawing. Drawings come last and find the
+/// smallest outline that they meet: a slot is cut out of the board and not out of its rails.
+void findOpenings(std::vector<PlOutline>& outlines) {
+  constexpr double kLargestOpening = 0.75;
+  std::ranges::sort(outlines, {}, [](const PlOutline& outline) {
+    return std::pair(isDrawing(outline), -surfaceOf(outline));
+  });
+  for (auto inner = outlines.begin(); inner != outlines.end(); ++inner) {
+    const auto before = std::ranges::subrange(outlines.begin(), inner) | std::views::reverse;
+    const auto outer =
+        std::ranges::find_if(before, [&](const PlOutline& o) { return mayCut(*inner, o); });
+    if (outer == before.end()) continue;
+    if (surfaceOf(*inner) <= kLargestOpening * surfaceOf(*outer))
+      inner->kind = kObsComponentKeepOut, inner->layer = inner->value = 0;
+    else if (inner->layer != outer->layer)
+      inner->kind = kObsTrack;
+  }
 }
 
 /// Height limits and groups are about placement outlines; all else heeds every area.
@@ -130,6 +153,15 @@ bool ignoreEachOther(const PlOutline& mine, int group, const PlOutline& other) {
 }
 
 }  // namespace
+
+double surfaceOf(const ClosedShape& shape) {
+  double area = 0;
+  for (size_t i = 1; i < shape.corners.size(); ++i) {
+    const Point a = shape.corners[i - 1], b = shape.corners[i];
+    area += (double(a.x) * b.y - double(b.x) * a.y) / 2;
+  }
+  return std::abs(area);
+}
 
 bool ClosedShape::holds(Point p) const { return ringHolds(corners, p); }
 bool ClosedShape::holds(const ClosedShape& inner) const {
@@ -208,10 +240,8 @@ std::vector<PlOutline> boardOutlines(bool (*wanted)(int kind)) {
     if (wanted(record.kind) && record.cornerCount > 0)
       outlines.push_back(outlineOf(id, record, 0, {}));
   });
+  findOpenings(outlines);
   std::ranges::sort(outlines, {}, &PlOutline::obstacle);
-  for (PlOutline& inner : outlines)
-    if (std::ranges::any_of(outlines, [&](const PlOutline& o) { return isOpening(inner, o); }))
-      inner.kind = kObsComponentKeepOut, inner.layer = inner.value = 0;
   std::erase_if(outlines, [=](const PlOutline& outline) { return !wanted(outline.kind); });
   return outlines;
 }

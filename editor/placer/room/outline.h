@@ -21,6 +21,9 @@ struct ClosedShape {
   bool meets(const Extents& other) const;
 };
 
+/// What lies inside; that of a box around it is `areaOf`.
+double surfaceOf(const ClosedShape& shape);
+
 struct PlOutline : ClosedShape {
   int component = 0;  ///< 0: the board's own
   int obstacle = 0;

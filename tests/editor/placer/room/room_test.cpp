@@ -61,18 +61,38 @@ TEST(Room, PartsKeepOffAnOpeningAndStandBesideIt) {
                {"a window", 0, {1000, 1000}, {2000, 1400}, false, false, true},
                {"a notch", kDrawing, {-100, 1000}, {2000, 1400}, false, false, true},
                {"the edge of one layer", kCopper, {1000, 1000}, {2000, 1400}, true, false, false},
-               {"the board, drawn again", kDrawing, {0, 0}, {3000, 3000}, true, true, true}};
+               {"a display", kDrawing, {100, 100}, {2900, 2400}, false, false, true},
+               {"the board, drawn again", kDrawing, {0, 0}, {3000, 3000}, true, true, true},
+               {"the board, drawn around it", kDrawing, {-50, -50}, {3050, 3050}, true, true, true},
+               {"the board, before it grew", kDrawing, {0, 0}, {2700, 2600}, true, true, true}};
   for (const auto& row : cases) {
-    PartsBoard board(3000, 3000);
-    PlTreeClose();  // that of the last board
-    LevGetPtr(kDrawing)->flags = kLayerDocument;
-    board.area(kObsBoardOutline, row.low, row.high, 0, row.layer);
-    const int part = board.part("R1", {-900, 0}, 2, 1, PartsBoard::kOnTop);
-    SCOPED_TRACE(row.what);
-    EXPECT_EQ(mayStand(part, inMils(1500, 1200)), row.mayStandInside);
-    EXPECT_EQ(mayStand(part, inMils(1000, 1200)), row.mayStandOnEdge);
-    EXPECT_EQ(mayStand(part, inMils(2500, 2500)), row.mayStandBeside);
+    for (const int rails : {0, 200}) {
+      PartsBoard board(3000, 3000);
+      PlTreeClose();  // that of the last board
+      LevGetPtr(kDrawing)->flags = kLayerDocument;
+      board.area(kObsBoardOutline, row.low, row.high, 0, row.layer);
+      if (rails > 0) {
+        board.area(kObsBoardOutline, {-rails, -rails}, {3000 + rails, 3000 + rails});
+        board.area(kObsBoardOutline, {3050, 500}, {3150, 900}, 0, kDrawing);  // a hole in them
+      }
+      const int part = board.part("R1", {-900, 0});
+      SCOPED_TRACE(row.what + std::string(", rails of ") + std::to_string(rails));
+      EXPECT_EQ(mayStand(part, inMils(1500, 1200)), row.mayStandInside);
+      EXPECT_EQ(mayStand(part, inMils(1000, 1200)), row.mayStandOnEdge);
+      EXPECT_EQ(mayStand(part, inMils(2500, 2500)), row.mayStandBeside);
+      EXPECT_FALSE(mayStand(part, inMils(1500, -100)));
+    }
   }
+}
+
+TEST(Room, AHookedSlotIsAnOpeningThoughItsBoxIsNearlyTheBoard) {
+  PartsBoard board(3000, 3000);
+  board.obstacle({inMils(100, 100), inMils(2900, 100), inMils(2900, 200), inMils(200, 200),
+                  inMils(200, 2900), inMils(100, 2900)},
+                 0, kObsBoardOutline, 0);
+  const int part = board.part("R1", {-900, 0});
+  EXPECT_TRUE(mayStand(part, inMils(1500, 1200)));
+  EXPECT_FALSE(mayStand(part, inMils(1500, 150)));
 }
 
 TEST(Room, AnOpeningThatTheOpenEditMovesStaysOne) {
