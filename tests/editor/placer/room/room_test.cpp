@@ -66,7 +66,7 @@ TEST(Room, PartsKeepOffAnOpeningAndStandBesideIt) {
                {"the board, drawn around it", kDrawing, {-50, -50}, {3050, 3050}, true, true, true},
                {"the board, before it grew", kDrawing, {0, 0}, {2700, 2600}, true, true, true}};
   for (const auto& row : cases) {
-    for (const int rails : {0, 200}) {
+    for (const int rails : {0, 200, 500}) {
       PartsBoard board(3000, 3000);
       PlTreeClose();  // that of the last board
       LevGetPtr(kDrawing)->flags = kLayerDocument;
