@@ -421,12 +421,14 @@ bool haveSameWidths(const DbNet& a, const DbNet& b) {
   return a.minWidth == b.minWidth && a.connWidth == b.connWidth && a.maxWidth == b.maxWidth;
 }
 
-/// But its planes stay where they are, with what they decide about routing, and lengths were for
-/// all of its way. False when nothing is to be told.
+/// But its planes stay where they are, with what they decide about routing. Lengths were for all of
+/// its way, and the order of its pins may be fixed for a second track that only it has. False when
+/// nothing is to be told.
 bool giveRulesOf(const Net& source, int id) {
   const DbNet before = *NetGetPtr(id);
   DbNet rules = source.rules;
   rules.name = before.name, rules.uid = before.uid, rules.color = before.color;
+  rules.reconnection = before.reconnection;
   rules.lengthGroup = 0, rules.minLength = rules.maxLength = 0;
   rules.flags &= kNetNoShove | kNetNoRipUp | kNetShare | kNetTestPoint;
   NetPut(id, &rules);
@@ -446,7 +448,6 @@ void Merge::passRulesOn() {
   for (const auto& [name, net] : board_.nets)
     for (const PinName& pin : net.pins)
       if (netOfPin_.contains(pin)) ++sources[netOfPin_.at(pin)][name];
-  std::vector<std::string> narrower;
   for (const auto& [name, pins] : sources) {
     if (board_.nets.contains(name)) continue;
     const auto rank = [&](const auto& source) {
@@ -462,9 +463,9 @@ void Merge::passRulesOn() {
             : !haveSameWidths(there->second.rules, wanted_.nets.at(name).rules);
     if (!isToldApart && giveRulesOf(source, id))
       lines_.push_back(messageText(kRulesPassedOn, name, former));
-    if (isToldApart && width < source.rules.connWidth) narrower.push_back(name);
+    if (isToldApart && width < source.rules.connWidth)
+      lines_.push_back(messageText(kNarrower, name, former));
   }
-  if (!narrower.empty()) warn(messageText(kNarrower, listed(narrower, kMostInBox)));
 }
 
 void Merge::linkPins(const std::string& name, const Net& net) {

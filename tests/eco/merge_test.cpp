@@ -506,8 +506,7 @@ TEST(Merge, ANewNetHasTheRulesOfTheOneThatMostOfItsPinsHaveLeft) {
        },
        kWidth},
       {"the netlist has other widths", [] { giveWidth("VLED", 12 * kMil); }, 12 * kMil,
-       "Warning: these new nets are narrower than those from which their pins come, as the netlist "
-       "says: VLED\n"},
+       "\nNet VLED is narrower than VCC, as the netlist says\n"},
   };
   for (const auto& [what, draw, width, told] : cases) {
     SCOPED_TRACE(what);
@@ -515,6 +514,7 @@ TEST(Merge, ANewNetHasTheRulesOfTheOneThatMostOfItsPinsHaveLeft) {
     const auto vcc = int16_t(NetFind("VCC"));
     giveWidth("VCC", kWidth);
     NetGetPtr(vcc)->flags |= kNetNotSelectable | kNetNoRipUp;
+    NetGetPtr(vcc)->reconnection = kReconnectNone;
     for (const DbAttr& rule :
          {DbAttr{kAttrNetSpacing, kKindNet, kKindLayer, 0, vcc, 1, 0, 0, kSpacing, {}},
           DbAttr{kAttrNetVia, kKindNet, kKindPadstack, 0, vcc, 2, 0, 0, 1, {}}})
@@ -531,6 +531,7 @@ TEST(Merge, ANewNetHasTheRulesOfTheOneThatMostOfItsPinsHaveLeft) {
     const DbNet& net = *NetGetPtr(id);
     EXPECT_EQ(net.connWidth, width);
     EXPECT_EQ(net.maxWidth, width);
+    EXPECT_EQ(net.reconnection, kReconnectStandard);
     const bool isAlike = width == kWidth;
     EXPECT_EQ(net.flags & (kNetNotSelectable | kNetNoRipUp), isAlike ? kNetNoRipUp : 0);
     DbAttr rule;
