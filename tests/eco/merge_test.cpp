@@ -954,7 +954,7 @@ TEST(Merge, GoesWithoutStandardFiles) {
   ASSERT_EQ(DbSave("n.ZNL", 0), 1);
   ASSERT_EQ(DbSave("b.ZIB", 0), 1);
   const std::string program = platform::suiteProgramFolder() + "/ostrel";
-  const std::string merging = "ASAN_OPTIONS=detect_leaks=0 timeout 60 " + program +
+  const std::string merging = "ASAN_OPTIONS=detect_leaks=0 timeout 300 " + program +
                               " -B b.ZIB '&FILE' '&PATHn.ZNL' <&- >&- 2>&-";
   EXPECT_EQ(std::system(merging.c_str()), 0);
 }

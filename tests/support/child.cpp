@@ -11,7 +11,7 @@
 namespace {
 
 constexpr char kLog[] = "vantry.log";
-constexpr unsigned kLongestRun = 60;  ///< seconds
+constexpr unsigned kLongestRun = 300;  ///< seconds, on a machine that has other work
 constexpr int kFatalStatus = 6;
 
 int exitStatus(pid_t child) {

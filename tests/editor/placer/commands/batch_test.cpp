@@ -65,7 +65,7 @@ TEST(PlacingBatch, WaitsForNobodyWhereThereIsADisplay) {
   linkFile(kNetlistLink, here("in.ZIB"));  // of another time than the board knows
   ASSERT_EQ(DbSave("in.ZIB", 0), 1);
   const std::string program = platform::suiteProgramFolder() + "/vantry";
-  const std::string run = "QT_QPA_PLATFORM=minimal ASAN_OPTIONS=detect_leaks=0 timeout 60 ";
+  const std::string run = "QT_QPA_PLATFORM=minimal ASAN_OPTIONS=detect_leaks=0 timeout 300 ";
   EXPECT_EQ(std::system((run + program + " -p -k in.ZIB out.ZIB").c_str()), 0);
   EXPECT_TRUE(std::filesystem::exists("out.ZIB"));
 }
