@@ -182,6 +182,7 @@ void FootprintField::browse(const std::string& start) {
   if (RunLibraryBrowser(start.c_str(), LangStr(kBrowserTitle), UcSymBrowseCallback) &&
       pick.chosen != 0)
     form_.type(field_, NameStr(headOf(pick.chosen).name));
+  UDSetFocus(field_);  // else Enter would browse again
 }
 
 int FootprintField::UcSymBrowseResult() {

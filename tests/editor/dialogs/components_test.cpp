@@ -224,7 +224,7 @@ TEST_F(Components, AReplacementFromALibraryIsHeldInTheEdit) {
   EXPECT_EQ(changesSince(before), "");
 
   selectComponents({"R2"});
-  pickFromLibrary("click 57467, " + kOk, kOk);
+  pickFromLibrary("click 57467, " + kOk, "key Enter");  // takes what has been browsed
   EXPECT_EQ(footprintOf("R2"), "C0603_REV1");
   EXPECT_EQ(footprintOf("R3"), "C0603");
 }
