@@ -11,6 +11,7 @@ namespace platform {
 void showText(const std::string& title, const std::string& text);
 
 /// Shows a page written in Markdown; `follow` gets the target of a link that is clicked.
+/// Alt+Left goes back to the page before.
 void showPage(const std::string& title, const std::string& page,
               const std::function<void(const std::string& target)>& follow);
 

@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QFontDatabase>
+#include <QScrollBar>
 #include <QShortcut>
 #include <QTextBrowser>
 
@@ -14,20 +15,44 @@ namespace {
 constexpr QSize kFirstSize(640, 480);
 constexpr int kMargin = 16;
 
-QTextBrowser* openReader(const std::string& title) {
+class Reader : public QTextBrowser {
+ public:
+  using QTextBrowser::QTextBrowser;
+
+  void turnTo(const QString& page) {
+    if (page != page_ && !page_.isEmpty())
+      former_.emplace_back(page_, verticalScrollBar()->value());
+    setMarkdown(page_ = page);
+  }
+
+  /// Alt+Left.
+  void backward() override {
+    if (former_.empty()) return;
+    const auto [page, scrolled] = former_.back();
+    former_.pop_back();
+    setMarkdown(page_ = page);
+    verticalScrollBar()->setValue(scrolled);
+  }
+
+ private:
+  QString page_;
+  std::vector<std::pair<QString, int>> former_;  ///< and how far each was scrolled
+};
+
+Reader* openReader(const std::string& title) {
   if (!applicationRuns()) return nullptr;
   for (QWidget* widget : application().topLevelWidgets()) {
-    auto* reader = qobject_cast<QTextBrowser*>(widget);
+    auto* reader = dynamic_cast<Reader*>(widget);
     if (reader && reader->isVisible() && reader->windowTitle() == fromText(title)) return reader;
   }
   return nullptr;
 }
 
-QTextBrowser* readerFor(const std::string& title) {
+Reader* readerFor(const std::string& title) {
   application();
-  if (QTextBrowser* reader = openReader(title)) return reader;
+  if (Reader* reader = openReader(title)) return reader;
   // While a dialog waits for its answer, only what belongs to it can be scrolled.
-  auto* reader = new QTextBrowser(QApplication::activeModalWidget());
+  auto* reader = new Reader(QApplication::activeModalWidget());
   reader->setWindowFlag(Qt::Window);
   reader->setAttribute(Qt::WA_DeleteOnClose);
   reader->setWindowTitle(fromText(title));
@@ -42,7 +67,7 @@ QTextBrowser* readerFor(const std::string& title) {
   return reader;
 }
 
-void bringUp(QTextBrowser* reader) {
+void bringUp(Reader* reader) {
   reader->show();
   reader->raise();
   reader->activateWindow();
@@ -51,7 +76,7 @@ void bringUp(QTextBrowser* reader) {
 }  // namespace
 
 void showText(const std::string& title, const std::string& text) {
-  QTextBrowser* reader = readerFor(title);
+  Reader* reader = readerFor(title);
   reader->setFont(QFontDatabase::systemFont(QFontDatabase::FixedFont));
   reader->setLineWrapMode(QTextEdit::NoWrap);
   reader->setPlainText(fromText(text));
@@ -60,8 +85,8 @@ void showText(const std::string& title, const std::string& text) {
 
 void showPage(const std::string& title, const std::string& page,
               const std::function<void(const std::string& target)>& follow) {
-  QTextBrowser* reader = readerFor(title);
-  reader->setMarkdown(fromText(page));
+  Reader* reader = readerFor(title);
+  reader->turnTo(fromText(page));
   reader->disconnect(SIGNAL(anchorClicked(QUrl)));
   QObject::connect(reader, &QTextBrowser::anchorClicked, reader,
                    [follow](const QUrl& target) { follow(toText(target.toString())); });
@@ -69,11 +94,11 @@ void showPage(const std::string& title, const std::string& page,
 }
 
 void closeReader(const std::string& title) {
-  if (QTextBrowser* reader = openReader(title)) reader->close();
+  if (Reader* reader = openReader(title)) reader->close();
 }
 
 std::string readerText(const std::string& title) {
-  const QTextBrowser* reader = openReader(title);
+  const Reader* reader = openReader(title);
   return reader ? toText(reader->toPlainText()) : "";
 }
 

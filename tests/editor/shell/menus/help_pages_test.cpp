@@ -1,4 +1,7 @@
 // The help that the suite comes with, and the ways that lead to its pages.
+#include <QApplication>
+#include <QKeyEvent>
+#include <QWidget>
 #include <regex>
 #include <set>
 #include <sstream>
@@ -85,6 +88,16 @@ TEST(HelpPages, TellOfEveryKeyThatACommandHas) {
   // These are the mouse's and the layers'.
   keys.insert({"SPACE", "ARROWS", "+", "0", "1", "9"});
   EXPECT_EQ(keysOnPage(), keys);
+}
+
+TEST(HelpPages, AltLeftGoesBackThroughThem) {
+  for (const int page : {0, 7, 7, 4}) UHelpContext(page);
+  script::settle();
+  for (const char* title : {"Views", "Keys", "Vantry", "Vantry"}) {
+    EXPECT_EQ(shownTitle(), title);
+    QKeyEvent key(QEvent::KeyPress, Qt::Key_Left, Qt::AltModifier);
+    QApplication::sendEvent(QApplication::activeWindow(), &key);
+  }
 }
 
 TEST(HelpPages, AClickInHelpModeTellsOfToolOrSheetAndDoesNothingElse) {
