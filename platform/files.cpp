@@ -345,10 +345,14 @@ bool isSameFile(std::string_view a, std::string_view b) {
   return fs::equivalent(withExactEnd(a), withExactEnd(b), ignored);
 }
 
+std::string homeFolder() {
+  const char* home = std::getenv("HOME");
+  return home ? home : "";
+}
+
 std::string personalFolder() {
-  const char *data = std::getenv("XDG_DATA_HOME"), *home = std::getenv("HOME");
-  if (data && *data) return std::string(data) + "/vantry";
-  return std::string(home ? home : "") + "/.local/share/vantry";
+  const char* data = std::getenv("XDG_DATA_HOME");
+  return data && *data ? std::string(data) + "/vantry" : homeFolder() + "/.local/share/vantry";
 }
 
 SafeWriter::SafeWriter(std::string_view name) : target_(behindLinks(withExactEnd(name))) {

@@ -39,6 +39,9 @@ bool isSameFile(std::string_view a, std::string_view b);
 /// would not do: servers round them, and copies get new ones.
 std::string fileStamp(std::string_view name);
 
+/// Where the person's own work lies, as far as we know; "" when there is none.
+std::string homeFolder();
+
 /// Settings, libraries and boards that outlive any installation: "vantry" in XDG_DATA_HOME, by
 /// default ~/.local/share. It need not exist. Without a separator at its end.
 std::string personalFolder();

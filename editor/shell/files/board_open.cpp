@@ -204,12 +204,12 @@ int openGivenBoard(const std::string& path) {
 // ---------------------------------------------------------------- from a template
 
 /// A new board is saved in the working folder, and so are its backups. Among the suite's own files
-/// they would go with the next installation.
-void leaveInstallation() {
+/// they would go with the next installation, and the personal folder is a hidden one.
+void leaveOwnFolders() {
   const std::string working = platform::workingFolder() + "/";
-  if (!working.starts_with(platform::resolved(platform::installationFolder()) + "/")) return;
-  platform::makeFolder(platform::personalFolder());
-  platform::changeWorkingFolder(platform::personalFolder());
+  for (const std::string& own : {platform::installationFolder(), platform::personalFolder()})
+    if (working.starts_with(platform::nameBehindLinks(own) + "/"))
+      platform::changeWorkingFolder(platform::homeFolder());
 }
 
 /// A new board takes its parts and nets from this netlist, and its name unless that is a board.
@@ -240,7 +240,7 @@ void NewBoard() {
     return;
   }
   nameBoardUntitled();
-  leaveInstallation();
+  leaveOwnFolders();
   PrefApplyToHeader();
   for (const int link : {0, 1, 2}) linkFile(link, "");
   for (const DbAttr& former : attributesOf(kAttrFormerName, kKindComponent, 0))
@@ -250,7 +250,7 @@ void NewBoard() {
     id.extra = kOfFormerProject, AttrPut(&id);
   showNewBoard();
   const std::string netlist =
-      askToOpen(LangStr(kNetlistTitle), platform::workingFolder() + "/*.ZNL",
+      askToOpen(LangStr(kFirstNetlistTitle), platform::workingFolder() + "/*.ZNL",
                 "Netlist|*.znl|Board|*.zib|All files|*.*|", ".ZNL");
   if (!netlist.empty()) startFromNetlist(netlist);
 }

@@ -485,12 +485,21 @@ TEST(BoardCommands, NewBoardComesFromATemplateWithoutItsLinks) {
   EXPECT_EQ(linkedFile(kNetlistLink), "");
 }
 
-TEST(BoardCommands, NewBoardIsNotBegunAmongTheFilesOfTheSuite) {
-  saveBoard(platform::installationFolder() + "/sample.zib");
-  startEditor(platform::installationFolder() + "/sample.zib");
-  script::files({platform::installationFolder() + "/two_layers.tpl"});
-  send(cmd::kNew);
-  EXPECT_TRUE(fs::equivalent(platform::workingFolder(), platform::personalFolder()));
+TEST(BoardCommands, NewBoardIsBegunWhereItsPersonFindsIt) {
+  const std::string home = here("home"), work = here("work");
+  setenv("HOME", home.c_str(), 1);
+  const std::pair<std::string, std::string> cases[] = {
+      {platform::installationFolder(), home}, {platform::personalFolder(), home}, {work, work}};
+  for (const auto& [former, next] : cases) {
+    fs::create_directories(former), fs::create_directories(next);
+    saveBoard(former + "/sample.zib");
+  }
+  startEditor("");
+  for (const auto& [former, next] : cases) {
+    script::files({former + "/sample.zib"}), send(cmd::kOpen);
+    script::files({platform::installationFolder() + "/two_layers.tpl"}), send(cmd::kNew);
+    EXPECT_EQ(platform::workingFolder(), fs::canonical(next)) << former;
+  }
 }
 
 TEST(BoardCommands, BackupFollowsTheTimeOfWork) {
