@@ -115,9 +115,24 @@ void CopyRotate(Copy& copy, Point centre, int angle) {
     moveTo(c, moved(centre, turnedExactly(wayBetween(centre, placeOf(c)), angle)));
 }
 
+/// The pad whose box holds the point: parts need not lie on the routing grid. Boxes of turned pads
+/// overlap, so the nearest centre counts.
 Pin CopyFindPad(Point at, int layer) {
-  Pin pad;
-  return CompPadAtPoint(at.x, at.y, layer, &pad.component, &pad.pad) ? pad : Pin{};
+  Pin found;
+  int nearest = INT_MAX;
+  for (int id = 1; id <= boardHeader().componentCount; ++id) {
+    const DbComp& part = *CompGetPtr(id);
+    if (part.footprint == 0 || !isInside(at, boxOf(part))) continue;
+    for (int i = 1; i <= SymPads(part.footprint); ++i) {
+      DbSymPad pad;
+      PadRect box;
+      CompPadLoc(id, i, layer, &pad, &box);
+      const int away = distance(at, {pad.x, pad.y});
+      if (box.shape == kShapeNone || !isInside(at, boxOf(box)) || away >= nearest) continue;
+      found = {id, i}, nearest = away;
+    }
+  }
+  return found;
 }
 
 /// The net that both are in, else 0.

@@ -127,11 +127,12 @@ TEST_F(Connections, TheyPassADisconnectedPinBy) {
   expectUndoTo(before);
 }
 
+// They lie beside the grid, and the first pad reaches over the one that is meant.
 TEST_F(Connections, ARouteIsCopiedTurnedOntoPinsOfOneNet) {
   board.connect({u1, 2}, {u1, 4}, "C");
   route(3, {{2400, 2000}, {2400, 1500}, {3200, 1500}, {3200, 2000}});
-  const int u3 = board.component("U3", {8000, 1000}).pad({0, 0}).pad({0, 800});
-  board.connect({u3, 1}, {u3, 2}, "D");
+  const int u3 = board.component("U3", {8030, 1040}).pad({60, 0}).pad({0, 0}).pad({0, 800});
+  board.connect({u3, 2}, {u3, 3}, "D");
   start(kRouteTool);
   const StoredBoard before;
   point({2400, 2000});
@@ -143,7 +144,7 @@ TEST_F(Connections, ARouteIsCopiedTurnedOntoPinsOfOneNet) {
   command(cmd::kRotate), command(cmd::kFirstLayer + 2), click({8000, 1000});
   const DbConn& copy = *ConnGetPtr(ConnNetFirst(Board::net("D")));
   EXPECT_TRUE(std::ranges::is_permutation(
-      placesOf(&copy), Places{{8000, 1000}, {8500, 1000}, {8500, 1800}, {8000, 1800}}));
+      placesOf(&copy), Places{{8030, 1040}, {8530, 1040}, {8530, 1840}, {8030, 1840}}));
   EXPECT_EQ(copy.corner[0].layer, 2);
   EXPECT_EQ(header().connectionCount, 4);
   expectUndoTo(before);
