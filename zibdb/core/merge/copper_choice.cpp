@@ -204,7 +204,7 @@ void CopperChoice::addOther(int id) {
   for (const int one : sides_.nets.at(id).sides[other].routes) {
     sides_.read(one, *route);
     const bool hasNewVia = isNewVia(fromPin(*route), id) || isNewVia(toPin(*route), id);
-    if (!hasTrack(*route) && (sides_.areOfCopy() || !hasNewVia)) continue;
+    if (!hasTrack(*route) && (sides_.areOfCopy() || !(hasVia(*route) || hasNewVia))) continue;
     if (isInTheWay(one, id))
       net.isCrowded = true;
     else

@@ -462,7 +462,7 @@ TEST_F(BoardMerge, OfANetThatOnlyHasAFreeViaChangesNothingAgain) {
 }
 
 /// GND has a loop and a stitching via on the board, and in the file another via and a track that
-/// SDA of the board may cross. The file is no copy.
+/// SDA of the board may cross. Both have one in a pad, without a track. The file is no copy.
 TEST_F(BoardMerge, KeepsTheCopperOfBothUnlessItCollides) {
   constexpr Point kStart{100000, 100000};
   const auto make = [](const char* path, const char* part, int x, int y, auto work) {
@@ -484,6 +484,7 @@ TEST_F(BoardMerge, KeepsTheCopperOfBothUnlessItCollides) {
     via.x = at.x + 30000, via.y = at.y + 15000, via.name = NameCreate("FV");
     FrViaPut(id, &via);
     addRoute({part, 1}, {int16_t(id), 1}, {{at, 0}, {{via.x, via.y}, 0}}, "GND");
+    addRoute({part, 1}, {part, 2}, {{at, 0, 1}, {{at.x + 60000, at.y}, 0}}, "GND");
   };
   const auto lead = [](int16_t part, Point at, int below) {
     addRoute({part, 1}, {part, 2},
@@ -508,7 +509,7 @@ TEST_F(BoardMerge, KeepsTheCopperOfBothUnlessItCollides) {
       ASSERT_EQ(DbLoadExtended("file.ZIB", mode), 1);
       const CopperImage gnd = copperOf(NetFind("GND")), sda = copperOf(NetFind("SDA"));
       const bool isPushed = collide && mode == 4, isLeftOut = collide && mode == 5;
-      EXPECT_EQ(gnd.vias.size(), isLeftOut ? 1u : 2u);
+      EXPECT_EQ(gnd.vias.size(), isLeftOut ? 3u : 4u);
       EXPECT_EQ(gnd.tracks.size(), isLeftOut ? tracks : tracks + 3);
       EXPECT_EQ(sda.tracks.size(), isPushed ? 2u : 3u);
       const char* const told = isPushed    ? "Net SDA is unrouted where"
