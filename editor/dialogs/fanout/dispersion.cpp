@@ -141,6 +141,10 @@ bool latchStart(DbConn& connection, bool freesVias) {
 
 }  // namespace
 
+bool reachesPlane(Pin pin, int net) {
+  return GeoPinReachesPlane(pin.component, pin.pad, net) || holdsVia(pin, net);
+}
+
 Dispersion::Dispersion() {
   for (int id = 1; id <= recordCount(kKindError); ++id) {
     DbError marker;
@@ -218,8 +222,7 @@ bool Dispersion::DispersePin(Pin pin, int net) {
   const DbNet& rules = *NetGetPtr(net);
   const bool isSingle = (rules.flags & kNetShare) || rules.reconnection == kReconnectEcl;
   if (isSingle) dispersePass(pin, net, true, true);
-  return dispersePass(pin, net, isSingle, false) ||
-         GeoPinReachesPlane(pin.component, pin.pad, net) || holdsVia(pin, net);
+  return dispersePass(pin, net, isSingle, false) || reachesPlane(pin, net);
 }
 
 void Dispersion::DisperseError(Pin pin, bool hasFailed) {

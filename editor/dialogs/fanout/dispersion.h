@@ -24,6 +24,9 @@ using namespace edits;
 /// The components that touch the area, in the order in which they are fanned out.
 std::vector<int> fanoutRank(const std::optional<Extents>& area = {});
 
+/// By its tracks, or by a via in its pad, for which it looks into the tree.
+bool reachesPlane(Pin pin, int net);
+
 class Dispersion {
  public:
   Dispersion();

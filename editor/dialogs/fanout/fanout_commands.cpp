@@ -1,5 +1,6 @@
 // The options of the fan-out, and what starts it: for the board, the view, one component, or
 // because a routing strategy asks for it.
+#include <algorithm>
 #include <climits>
 
 #include "editor/base/grid_doubling.h"
@@ -10,6 +11,7 @@
 #include "editor/dialogs/free_vias/free_via_defaults.h"
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/edits/free_vias/free_vias.h"
+#include "editor/pour/pour.h"
 #include "editor/router/room.h"
 #include "editor/router/router_state.h"
 #include "editor/sheets/sheets.h"
@@ -133,20 +135,32 @@ Outcome fanOut(const std::vector<int>& components) {
   return {isComplete, dispersion.hasPlaneErrors()};
 }
 
-/// Their pins have reached the planes: there is nothing left to route.
-void disablePlaneNets() {
+bool allPinsReachPlanes(int net) {
+  return std::ranges::all_of(pinsOfNet(net), [net](Pin pin) { return reachesPlane(pin, net); });
+}
+
+/// A net is left to the planes for as long as all its pins reach one: a pour of another net may
+/// have parted it. What a person has switched off stays off.
+void disablePlaneNets(bool takesMore) {
+  GeoFollowBoard();
+  const IndexedBoard withViasInPads;
   for (int id = 1; id <= recordCount(kKindNet); ++id) {
     DbNet net = *NetGetPtr(id);
-    if (!isPlaneNet(id) || (net.flags & kNetNotSelectable)) continue;
-    net.flags |= kNetNotSelectable | kNetLeftToPlanes;
+    const bool wasLeft = net.flags & kNetLeftToPlanes;
+    const bool mayBeLeft = wasLeft || (takesMore && !(net.flags & kNetNotSelectable));
+    if (!isPlaneNet(id) || !mayBeLeft || allPinsReachPlanes(id) == wasLeft) continue;
+    constexpr int kLeft = kNetNotSelectable | kNetLeftToPlanes;
+    net.flags = int16_t(wasLeft ? net.flags & ~kLeft : net.flags | kLeft);
     NetPut(id, &net);
   }
 }
 
 bool fanOutBoard() {
   const Outcome outcome = fanOut(fanoutRank());
-  if (!outcome.isComplete || !fanoutSettings().disablePlaneNets) return outcome.isComplete;
-  outcome.hasPlaneErrors ? UMessage(LangStr(kNetsStayEnabled)) : disablePlaneNets();
+  if (!outcome.isComplete) return false;
+  const bool isAsked = fanoutSettings().disablePlaneNets;
+  disablePlaneNets(isAsked && !outcome.hasPlaneErrors);
+  if (isAsked && outcome.hasPlaneErrors) UMessage(LangStr(kNetsStayEnabled));
   return true;
 }
 

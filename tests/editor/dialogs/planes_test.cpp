@@ -110,6 +110,16 @@ TEST_F(Planes, APadThatIsAddedLaterIsShownCountedAndFannedOut) {
   EXPECT_EQ(verdictOfRouter(), kAllDone);
 }
 
+TEST_F(Planes, ANetWhosePlaneIsSplitIsRoutedAfterTheNextFanOut) {
+  drawBox({600, 100}, {1300, 800});  // around U1, whose pin 4 is of GND
+  changeObstacleAt({600, 450}, set(kObstacleKind, "Copper pour") + set(kObstacleLayer, "GND") +
+                                   set(kObstacleNet, "PWR"));
+  choose(cmd::kAutoRouteBoard);
+  EXPECT_TRUE(tells("1 are left") && tells("Auto > Fan out")) << lastBox();
+  choose(cmd::kAutoFanoutBoard), choose(cmd::kAutoRouteBoard);
+  EXPECT_TRUE(tells("(100%)")) << lastBox();
+}
+
 TEST_F(Planes, ANetThatHasLostItsPlaneIsRoutedAgain) {
   EXPECT_EQ(verdictOfRouter(), kAllDone);
   inSheet(kLayerSheet, LevFind, "POWER", [] { choose(cmd::kDelete); });

@@ -11,6 +11,7 @@
 #include "support/copper.h"
 #include "support/markers.h"
 #include "tests/editor/dialogs/demo_dialogs.h"
+#include "zibdb/left_to_planes.h"
 
 namespace {
 
@@ -285,10 +286,10 @@ int latchedCorners() {
 }
 
 TEST_F(Settings, AFanOutOfTheBoardIsOneUndoWithThePlaneNetsThatItDisables) {
-  WinSetLayer(LevFind("SSBOT"));
+  WinSetLayer(LevFind("INNER1"));
   properties("click 57236, " + kOk);
   select(kNetSheet, NetFind, {"CLOCK"});
-  run(cmd::kNetLayers, "set " + std::to_string(57600 + 2 * LevFind("SSBOT")) + " 1, " + kOk);
+  run(cmd::kNetLayers, "set " + std::to_string(57600 + 2 * LevFind("INNER1")) + " 1, " + kOk);
   open(kDesignWindow);
   const auto before = board();
   command(cmd::kAutoFanoutBoard);
@@ -302,6 +303,40 @@ TEST_F(Settings, AFanOutOfTheBoardIsOneUndoWithThePlaneNetsThatItDisables) {
   command(cmd::kUndo);
   EXPECT_EQ(changesSince(fannedOut), "");
   EXPECT_EQ(latchedCorners(), latched);  // the autorouter leaves such a fan-out be
+}
+
+TEST_F(Settings, AFanOutLeavesANetToItsPlaneForAsLongAsAllPinsReachIt) {
+  constexpr int kLeft = kNetNotSelectable | kNetLeftToPlanes, kSwitchedOff = kNetNotSelectable;
+  const int net = NetFind("CLOCK");
+  DbAttr plane;
+  AttrGet(kAttrNetPlane, kKindNet, net, LevFind("INNER1"), &plane);
+  plane.value = 1, AttrPut(&plane);
+  const ScratchObs pour;  // of another net, over the whole board
+  int id = 1;
+  while (ObsGetPtr(id)->kind != kObsCopperPour) ++id;
+  ObsGet(id, pour.get());
+  const struct {
+    const char* layerOfPour;
+    bool isAsked;  ///< not to route them further
+    int before, after;
+  } cases[] = {
+      {"INNER2", true, 0, kLeft},
+      {"INNER2", false, 0, 0},
+      {"INNER2", false, kLeft, kLeft},
+      {"INNER1", true, 0, 0},
+      {"INNER1", true, kLeft, 0},
+      {"INNER1", false, kLeft, 0},
+      {"INNER1", true, kSwitchedOff, kSwitchedOff},
+  };
+  for (const auto& one : cases) {
+    pour->layer = uint8_t(LevFind(one.layerOfPour)), ObsPut(id, pour.get());
+    DbNet record = *NetGetPtr(net);
+    record.flags = int16_t((record.flags & ~kLeft) | one.before), NetPut(net, &record);
+    run(cmd::kFanoutSettings, "set 61319 " + std::to_string(one.isAsked) + ", " + kOk);
+    command(cmd::kAutoFanoutBoard);
+    EXPECT_EQ(NetGetPtr(net)->flags & kLeft, one.after)
+        << "a pour on " << one.layerOfPour << ", asked " << one.isAsked << ", " << one.before;
+  }
 }
 
 TEST_F(Settings, WhatIsWrongIsNamedAndNotStored) {
