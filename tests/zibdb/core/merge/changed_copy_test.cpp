@@ -1737,7 +1737,7 @@ TEST_F(ChangedCopy, TellsWhatItChangesOnTheWholeBoard) {
   openBoard(kBoard), ThruCreate(), name(1, "VIA", 600), name(2, "PAD", 600);
   const std::string report = merge();
   for (const char* const line :
-       {"has no vias \"SMALL\": new ones of the file are \"VIA\" here",
+       {"has no vias \"SMALL\": those that come from the file are \"VIA\" here",
         "padstack \"PAD\" has the sizes", "footprint \"X1\" has the pads of the file",
         "U2 now has the footprint OTHER of the file"})
     EXPECT_NE(report.find(line), report.npos) << line << report;
