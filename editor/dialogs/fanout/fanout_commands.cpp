@@ -131,6 +131,7 @@ Outcome fanOut(const std::vector<int>& components) {
   UStatusSetPrefix("");
   UStatusText("");
   UrObjInvalidate();
+  GeoFollowBoard();  // so that the views show what the planes join now
   ViewRepaintAll();
   return {isComplete, dispersion.hasPlaneErrors()};
 }
@@ -142,7 +143,6 @@ bool allPinsReachPlanes(int net) {
 /// A net is left to the planes for as long as all its pins reach one: a pour of another net may
 /// have parted it. What a person has switched off stays off.
 void disablePlaneNets(bool takesMore) {
-  GeoFollowBoard();
   const IndexedBoard withViasInPads;
   for (int id = 1; id <= recordCount(kKindNet); ++id) {
     DbNet net = *NetGetPtr(id);

@@ -4,6 +4,7 @@
 #include "editor/sheets/sheet.h"
 #include "editor/shell/commands.h"
 #include "support/person.h"
+#include "support/windows.h"
 
 using namespace person;
 
@@ -90,6 +91,12 @@ class Planes : public testing::Test {
   }
   ~Planes() override { script::end(); }
 };
+
+TEST_F(Planes, AFanOutTakesTheLinesAwayThatThePlanesStandFor) {
+  send(IDM_IDLE), eraseCrosshair();
+  const auto seen = pictureOf(activeWindow());
+  EXPECT_TRUE(freshPictureOf(activeWindow()) == seen);
+}
 
 TEST_F(Planes, APadThatIsAddedLaterIsShownCountedAndFannedOut) {
   EXPECT_EQ(verdictOfRouter(), kAllDone);
