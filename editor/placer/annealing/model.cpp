@@ -14,16 +14,11 @@ namespace {
 /// In base units: a mil, or 25 micrometres, at the coarsest resolution.
 int finestUnit() { return boardHeader().flags & kBoardMetric ? 25 : 60; }
 
-/// That of the last board outline, or of the board in these rails; without one, all that there is.
+/// That of the smallest board outline, as rails lie around it; without one, all that there is.
 Extents plBoardExtents() {
   const std::vector<PlOutline> outlines =
       boardOutlines([](int kind) { return kind == kObsBoardOutline; });
-  if (!outlines.empty()) {
-    Extents board = outlines.back().box;
-    for (const PlOutline& outline : outlines)
-      if (holds(board, outline.box)) board = outline.box;
-    return board;
-  }
+  if (!outlines.empty()) return std::ranges::min(outlines, {}, surfaceOf).box;
   const Extents all = boxOf(boardHeader());
   return all.xMin <= all.xMax && all.yMin <= all.yMax ? all : Extents{0, 0, 0, 0};
 }

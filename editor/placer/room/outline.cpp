@@ -112,10 +112,11 @@ bool mayCut(const PlOutline& inner, const PlOutline& outer) {
          (inner.layer == outer.layer || isDrawing(inner)) && outer.meets(inner);
 }
 
-/// An opening on a drawing leaves at least a quarter of the board; what leaves less is the board
-/// once more, and bounds nothing. On the same layer it leaves half; what leaves less is the board
-/// in its rails, for the router, too, keeps within the smaller outline. Drawings come last and find
-/// the smallest outline that they meet: a slot is cut out of the board and not out of its rails.
+/// Drawn on a layer of drawings, an opening leaves at least a quarter of the board; what leaves
+/// less is the board once more, and bounds nothing. On the board's own layer it leaves half; what
+/// leaves less is the board in its rails, for the router, too, keeps within the smaller outline.
+/// Drawings come last and find the smallest outline that they meet: a slot is cut out of the board
+/// and not out of its rails.
 void findOpenings(std::vector<PlOutline>& outlines) {
   constexpr double kLargestDrawn = 0.75, kLargestOnLayer = 0.5;
   std::ranges::sort(outlines, {}, [](const PlOutline& outline) {
@@ -126,11 +127,10 @@ void findOpenings(std::vector<PlOutline>& outlines) {
     const auto outer =
         std::ranges::find_if(before, [&](const PlOutline& o) { return mayCut(*inner, o); });
     if (outer == before.end()) continue;
-    const bool isOnLayer = inner->layer == outer->layer;
-    const double largest = isOnLayer ? kLargestOnLayer : kLargestDrawn;
+    const double largest = isDrawing(*inner) ? kLargestDrawn : kLargestOnLayer;
     if (surfaceOf(*inner) <= largest * surfaceOf(*outer))
       inner->kind = kObsComponentKeepOut, inner->layer = inner->value = 0;
-    else if (!isOnLayer)
+    else if (isDrawing(*inner))
       inner->kind = kObsTrack;
   }
 }
