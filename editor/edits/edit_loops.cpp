@@ -2,7 +2,9 @@
 // followed its old track are moved along, or the old track would stay as a loop beside the new one.
 #include <optional>
 
-#include "editor/clearances/object_list.h"
+#include "editor/base/octant.h"
+#include "editor/clearances/board_index.h"
+#include "editor/clearances/clearances.h"
 #include "editor/edits/branches.h"
 #include "editor/edits/connection_corners.h"
 #include "editor/edits/reconnect.h"
@@ -20,6 +22,7 @@ struct Change {
   Corners was, is;
   bool endsBeforeGap = false;  ///< at a via from which the route goes on unrouted
   Extents box;
+  std::optional<Point> hole;  ///< only what has a via there follows
 };
 
 std::optional<Change> changeBetween(const HeldSpan& held, const DbConn& stored, DbConn& edited) {
@@ -59,7 +62,9 @@ int whereItFollows(const DbConn& follower, const Change& change) {
   const int count = int(change.was.size());
   for (int first = 0; first + count <= follower.cornerCount; ++first) {
     const DbCrn* const run = follower.corner + first;
+    const auto isInHole = [&](const DbCrn& c) { return c.via && placeOf(c) == change.hole; };
     bool same = !change.endsBeforeGap || run[count - 1].layer == 0;
+    same &= !change.hole || std::any_of(run, run + count, isInHole);
     for (int i = 0; same && i < count; ++i) {
       same = placeOf(run[i]) == placeOf(change.was[i]) &&
              (i == count - 1 || run[i].layer == change.was[i].layer);
@@ -173,6 +178,106 @@ void put(int id, const DbConn& connection) {
   AltPut(kKindConnection, id, UrObjFindConn(id), &connection);
 }
 
+// ------------------------------------------------------------------------------ a via that moves
+
+/// The only via of one track that the other does not have; -1 when there is none or several.
+int loneVia(Corners track, Corners other) {
+  int lone = -1;
+  for (int i = 0; i < int(track.size()); ++i) {
+    const auto isThere = [&](const DbCrn& c) { return c.via && placeOf(c) == placeOf(track[i]); };
+    if (!track[i].via || std::ranges::any_of(other, isThere)) continue;
+    if (lone >= 0 && placeOf(track[i]) != placeOf(track[lone])) return -1;
+    lone = i;
+  }
+  return lone;
+}
+
+bool passesHole(const DbConn& connection, Point hole) {
+  return std::ranges::any_of(cornersOf(connection),
+                             [&](const DbCrn& c) { return c.via && placeOf(c) == hole; });
+}
+
+/// Leads a segment, one end of which has come from `hole`, to its new place: with a bend where it
+/// would run at an odd angle. False where it has no room.
+bool leadAnew(int id, DbConn& connection, int segment, Point hole, bool movesEnd) {
+  const DbCrn a = connection.corner[segment], b = connection.corner[segment + 1];
+  if (a.layer == 0) return true;
+  if (isArcPiece(connection, segment)) return false;
+  const Point still = placeOf(movesEnd ? a : b), via = placeOf(movesEnd ? b : a);
+  const Point way = wayBetween(still, via), before = wayBetween(still, hole);
+  const int slant = std::min(std::abs(way.x), std::abs(way.y));
+  const Point aslant{signOf(way.x) * slant, signOf(way.y) * slant};
+  std::array bends{moved(still, aslant), moved(via, {-aslant.x, -aslant.y})};
+  if (before.x == 0 || before.y == 0) std::swap(bends[0], bends[1]);
+  if (!isOctilinear(still, hole)) bends = {via, via};
+
+  const Extents box = boxAround(still, via, a.width);
+  const IndexedBoard board(&box);
+  const ScratchConn led;
+  for (const Point bend : bends) {
+    ConnCpy(led.get(), &connection);
+    const bool isBent = bend != still && bend != via;
+    if (isBent && !insertCorner(*led, segment, bend)) return false;
+    if (!CheckConnSpan({.scope = board, .ownNetPasses = true}, id, led.get(), segment,
+                       segment + 1 + isBent))
+      continue;
+    ConnCpy(&connection, led.get());
+    return true;
+  }
+  return false;
+}
+
+/// Takes the connection from the hole along to where the change has taken the via, on the new track
+/// as far as it was on the old one.
+bool goAlong(int id, DbConn& connection, const Change& part, const Extents& area,
+             std::vector<DbCrn>& viaPool) {
+  const int first = whereItFollows(connection, part), end = first + int(part.was.size());
+  if (first < 0 || std::any_of(connection.corner + first, connection.corner + end, isHeld))
+    return false;
+  const ScratchConn led;
+  ConnCpy(led.get(), &connection);
+  if (!follow(area, *led, part, viaPool)) return false;
+  const int last = first + int(part.is.size()) - 1;
+  if (placeOf(part.is.back()) != placeOf(part.was.back()) && last < lastCorner(*led) &&
+      !leadAnew(id, *led, last, *part.hole, false))
+    return false;
+  if (placeOf(part.is[0]) != placeOf(part.was[0]) && first > 0 &&
+      !leadAnew(id, *led, first - 1, *part.hole, true))
+    return false;
+  ConnCpy(&connection, led.get());
+  return true;
+}
+
+/// A via is one hole for all connections of its net that lead through it, wherever they go from
+/// there.
+void takeHoleAlong(int net, const Change& change, const Extents& area,
+                   std::vector<DbCrn>& viaPool) {
+  const int was = loneVia(change.was, change.is), is = loneVia(change.is, change.was);
+  if (was < 0 || is < 0) return;
+  const Point hole = placeOf(change.was[was]);
+  if (isInPadOfNet(hole, net) && !isInPadOfNet(placeOf(change.is[is]), net)) return;
+  const Change parts[] = {
+      {.was = change.was.first(was + 1), .is = change.is.first(is + 1), .box = {}, .hole = hole},
+      {.was = change.was.subspan(was), .is = change.is.subspan(is), .box = {}, .hole = hole},
+      {.was = change.was.subspan(was, 1), .is = change.is.subspan(is, 1), .box = {}, .hole = hole}};
+  const ScratchConn connection;
+  for (int id = ConnNetFirst(net); id != 0; id = ConnNetNext(id)) {
+    AltGet(kKindConnection, id, connection.get());
+    bool hasMoved = false, goesOn = true;
+    while (goesOn && passesHole(*connection, hole)) {
+      goesOn = false;
+      for (const Change& part : parts) {
+        for (int turn = 0; turn < 2; ++turn) {
+          goesOn = goesOn || goAlong(id, *connection, part, area, viaPool);
+          ConnReverse(connection.get());
+        }
+      }
+      hasMoved |= goesOn;
+    }
+    if (hasMoved) put(id, *connection);
+  }
+}
+
 }  // namespace
 
 int mergeUnroutedRuns(DbConn* connection, int from, int to) {
@@ -210,6 +315,7 @@ void removeEditLoops(HeldSpan& held, const Extents& area) {
     if (!returns) removeConnLoops(*other, nullptr);
     put(id, *other);
   }
+  takeHoleAlong(stored.net, *change, area, viaPool);
 
   AltGet(kKindConnection, goal, edited.get());
   if (!returnsToItself(stored)) removeConnLoops(*edited, &held);
