@@ -2,15 +2,19 @@
 // followed its old track are moved along, or the old track would stay as a loop beside the new one.
 #include <optional>
 
+#include "editor/base/host.h"
 #include "editor/base/octant.h"
 #include "editor/clearances/board_index.h"
 #include "editor/clearances/clearances.h"
 #include "editor/edits/branches.h"
 #include "editor/edits/connection_corners.h"
 #include "editor/edits/reconnect.h"
+#include "messages/edits.h"
 #include "zibdb.h"
 #include "zibdb/boxes.h"
 #include "zibdb/extents.h"
+#include "zibdb/latest.h"
+#include "zibdb/routed_copper.h"
 #include "zibdb/scratch.h"
 
 namespace {
@@ -198,7 +202,8 @@ bool passesHole(const DbConn& connection, Point hole) {
 }
 
 /// Leads a segment, one end of which has come from `hole`, to its new place: with a bend where it
-/// would run at an odd angle. False where it has no room.
+/// would run at an odd angle. False where it has no room; that of the via is the edit's own
+/// concern.
 bool leadAnew(int id, DbConn& connection, int segment, Point hole, bool movesEnd) {
   const DbCrn a = connection.corner[segment], b = connection.corner[segment + 1];
   if (a.layer == 0) return true;
@@ -218,13 +223,26 @@ bool leadAnew(int id, DbConn& connection, int segment, Point hole, bool movesEnd
     ConnCpy(led.get(), &connection);
     const bool isBent = bend != still && bend != via;
     if (isBent && !insertCorner(*led, segment, bend)) return false;
+    DbCrn& end = led->corner[movesEnd ? segment + 1 + isBent : segment];
+    const uint8_t padstack = std::exchange(end.via, 0);
     if (!CheckConnSpan({.scope = board, .ownNetPasses = true}, id, led.get(), segment,
                        segment + 1 + isBent))
       continue;
+    end.via = padstack;
     ConnCpy(&connection, led.get());
     return true;
   }
   return false;
+}
+
+/// Online checks judge all of a connection that an edit changes. One that breaks a rule elsewhere
+/// would have the edit refused.
+bool mayBeChanged(int id, const DbConn& connection) {
+  if (!host::checksEdits()) return true;
+  const Extents box = copperBox(connection);
+  const IndexedBoard board(&box);
+  return CheckConnSpan({.scope = board, .ownNetPasses = true}, id, &connection, 0,
+                       lastCorner(connection));
 }
 
 /// Takes the connection from the hole along to where the change has taken the via, on the new track
@@ -255,15 +273,16 @@ void takeHoleAlong(int net, const Change& change, const Extents& area,
   const int was = loneVia(change.was, change.is), is = loneVia(change.is, change.was);
   if (was < 0 || is < 0) return;
   const Point hole = placeOf(change.was[was]);
-  if (isInPadOfNet(hole, net) && !isInPadOfNet(placeOf(change.is[is]), net)) return;
+  const bool joinsPad = isInPadOfNet(hole, net) && !isInPadOfNet(placeOf(change.is[is]), net);
   const Change parts[] = {
       {.was = change.was.first(was + 1), .is = change.is.first(is + 1), .box = {}, .hole = hole},
       {.was = change.was.subspan(was), .is = change.is.subspan(is), .box = {}, .hole = hole},
       {.was = change.was.subspan(was, 1), .is = change.is.subspan(is, 1), .box = {}, .hole = hole}};
   const ScratchConn connection;
+  bool staysThere = false;
   for (int id = ConnNetFirst(net); id != 0; id = ConnNetNext(id)) {
     AltGet(kKindConnection, id, connection.get());
-    bool hasMoved = false, goesOn = true;
+    bool hasMoved = false, goesOn = !joinsPad;
     while (goesOn && passesHole(*connection, hole)) {
       goesOn = false;
       for (const Change& part : parts) {
@@ -274,8 +293,10 @@ void takeHoleAlong(int net, const Change& change, const Extents& area,
       }
       hasMoved |= goesOn;
     }
-    if (hasMoved) put(id, *connection);
+    if (hasMoved && mayBeChanged(id, *connection)) put(id, *connection);
+    staysThere |= passesHole(latestConn(id), hole);
   }
+  if (staysThere) host::refuse(LangStr(texts::edits::kViaStays));
 }
 
 }  // namespace

@@ -111,6 +111,7 @@ int installByHand(int drcKind) {
     MzGoal.crn1Index = startOfOldTrack(stored, edited, changed.first, last);
     MzGoal.crn2Index = std::max(last, MzGoal.crn1Index + 1);
   }
+  UStatusSetPrefix("");  // what is told of the edit stands by itself
   return urInstallManualPath(drcKind);
 }
 

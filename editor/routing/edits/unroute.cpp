@@ -5,6 +5,8 @@
 #include "editor/routing/hand.h"
 #include "editor/routing/routing.h"
 #include "editor/shell/commands.h"
+#include "editor/shell/frame/status.h"
+#include "messages/routing.h"
 #include "zibdb.h"
 #include "zibdb/boxes.h"
 #include "zibdb/color_rules.h"
@@ -12,6 +14,8 @@
 #include "zibdb/scratch.h"
 
 namespace {
+
+using namespace texts::unrouting;
 
 bool isFrozen(const DbConn& route) {
   constexpr int kFrozen = kConnNotSelectable | kConnNoShove;
@@ -203,7 +207,7 @@ int UnrutArea(int command) {
 int UnrutSelected(int command) {
   const ScratchConn route;
   ConnGet(MzGoal.connIndex, route.get());
-  if (isFrozen(*route)) return 0;
+  if (isFrozen(*route)) return UStatusBeep(LangStr(kIsFrozen)), 0;
   EditLevel level;
   if (command == cmd::kUnrouteNet) {
     unrutNet(route->net);
@@ -214,7 +218,7 @@ int UnrutSelected(int command) {
       if (!isProtected(route->corner[i]) || isArc(route->corner[i]))
         eraseCorners(*route, i);
       else if (wholeTrack)
-        return 0;
+        return UStatusBeep(LangStr(kHasLockedParts)), 0;
       else
         route->corner[i].layer = 0;
     }

@@ -412,6 +412,28 @@ TEST_F(Hand, AViaMovesWithItsTracks) {
   EXPECT_EQ(faults(), "");
 }
 
+TEST_F(Hand, AViaIsDraggedForAllThatLeadThroughIt) {
+  const PadOf from = pad({10, 30}), right = pad({70, 30}), above = pad({40, 55});
+  route(from, right, {{10, 30}, {40, 30, 2, kVia}, {70, 30}}, "N");
+  const int other = route(from, above, {{10, 30}, {40, 30, 2, kVia}, {40, 55}}, "N");
+  start(cmd::kStartSegmentEditing, true);
+  const auto before = copper();
+  const auto drag = [&] {
+    click({40, 30}), click({40, 25});
+    return copper().count({40 * kGrid, 30 * kGrid}) == 0;
+  };
+  EXPECT_TRUE(drag());
+  EXPECT_EQ(places(other), places({{10, 30}, {35, 30}, {40, 25}, {40, 55}}));
+  EXPECT_EQ(faults(), "");
+  command(cmd::kUndo);
+  EXPECT_EQ(copper(), before);
+
+  lock(other);
+  EXPECT_FALSE(drag());
+  EXPECT_TRUE(std::string(Ui->block->status).starts_with("A via stays")) << Ui->block->status;
+  EXPECT_EQ(places(other), places({{10, 30}, {40, 30}, {40, 55}}));
+}
+
 TEST_F(Hand, AnOddAngleOfADragStandsOutAndLeavesNoTrace) {
   route({{10, 10}, {40, 40}, {70, 10}});
   start(cmd::kStartSegmentEditing);
