@@ -243,6 +243,17 @@ TEST_F(HandEdits, ALockedTrackAsksBeforeItIsEdited) {
   EXPECT_EQ(script::boxes().size(), 2u);
 }
 
+/// As a fan-out leaves it.
+TEST_F(HandEdits, ATrackThatEndsInLockedStubsTellsWhyItStays) {
+  const int id = route({{10, 10}, {20, 20}, {40, 20}, {60, 40}});
+  for (const int corner : {2, 3}) ConnGetPtr(id)->corner[corner].flags |= kCornerLocked;
+  start(cmd::kDefaultRouting);
+  point({30, 20}), script::pressKey(window, 'D'), script::settle();
+  EXPECT_TRUE(isRouted(id));
+  EXPECT_TRUE(std::string(Ui->block->status).starts_with("This track has parts"))
+      << Ui->block->status;
+}
+
 TEST_F(HandEdits, UnroutingANetSparesWhatIsFrozen) {
   const PadOf a = pad({10, 10}), b = pad({70, 10}), c = pad({70, 40});
   const int held = route(a, b, {{10, 10}, {70, 10}}, "A");
