@@ -123,6 +123,16 @@ TEST_F(Reconnecting, FollowersTakeTheEditedTrackInTheirOwnDirection) {
   EXPECT_EQ(places(follower), places({{30, 40}, {30, 20}, {25, 25}, {15, 25}, {10, 20}, {10, 10}}));
 }
 
+TEST_F(Reconnecting, AViaThatMovesPullsNoneOutOfAPad) {
+  const int goal = route(a, b, {{10, 10}, {31, 10, 2, kVia}, {60, 10}}, "N");
+  const Way intoPad{{30, 40, 2}, {31, 10, 1, kVia}, {30, 10}};
+  const int other = route(c, pad({30, 10}, kBigPad), intoPad, "N");
+  map();
+  edit(goal, 0, {{10, 10}, {31, 15, 2, kVia}, {60, 10}});
+  removeEditLoops(MzGoal, routableArea());
+  EXPECT_EQ(places(other), places(intoPad));
+}
+
 TEST_F(Reconnecting, ALooseEndOnTheOwnTrackCutsTheLoopOff) {
   const int goal = route(a, b, {{10, 10}, {30, 10, 0}, {60, 10}}, "N");
   edit(goal, 1, {{10, 10}, {30, 10}, {30, 20}, {20, 20}, {20, 10, 0}, {60, 10}});
