@@ -67,7 +67,7 @@ void beginMode() {
   UClearKeyStates();
   if (MzGoal.routeMode != kModeOneConnection) {
     keepBoardForUndo();
-    notePouredJoins();
+    noteBoardBeforeRun();
   }
   noteOpen();
   startRunClock();

@@ -261,7 +261,7 @@ void startSweepRun() {
 bool repeatSweeps() {
   if (!std::exchange(batch.mayRepeat, false)) return false;
   selectFirstSweep(sweepIsOn);
-  notePouredJoins();  // or what nobody has filled yet would seem to join nothing
+  noteBoardBeforeRun();  // or what nobody has filled yet would seem to join nothing
   if (countLeft().toSweeps == 0) return false;
   for (int entry = 1; entry <= kLastSweep; ++entry) {
     selectStrategy(entry);

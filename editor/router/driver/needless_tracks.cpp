@@ -193,7 +193,7 @@ void takeNeedless() {
 
 }  // namespace
 
-void notePouredJoins() {
+void noteBoardBeforeRun() {
   if (noted) return;
   noted.emplace();
   for (int id = 1; id <= boardHeader().connectionCount; ++id) {

@@ -1,4 +1,4 @@
-// Tracks between pins that a pour joins without them.
+// What a run leaves alone: tracks that may not be ripped up, and pins that a pour joins.
 //
 // New tracks cut pours, and where they do shows only when the pours are filled again. What has
 // copper of its own and is joined by a pour is left out of a run until the run has cut it off. A
@@ -9,8 +9,8 @@
 
 #include <vector>
 
-/// Before a run lays its first track; also for `isKept`. To do so again in the run does nothing.
-void notePouredJoins();
+/// Before a run lays its first track. To do so again in the same run does nothing.
+void noteBoardBeforeRun();
 
 bool isLeftToPours(int connection);
 

@@ -96,10 +96,11 @@ bool rankEdgeFix(const DbConn& connection) {
 
 bool isTaken(const DbConn& connection) {
   if (connection.fromComp == 0 || connection.toComp == 0 || GeoConnPlaneDone(&connection) ||
-      isLeftToPours(MzGoal.connIndex) || isKept(MzGoal.connIndex))
+      isLeftToPours(MzGoal.connIndex))
     return false;
   MzGoal.ripBack = 1;
-  return ConnEndsInMap(&connection) && connInWindow(connection) && !rankEdgeFix(connection);
+  return ConnEndsInMap(&connection) && connInWindow(connection) && !isKept(MzGoal.connIndex) &&
+         !rankEdgeFix(connection);
 }
 
 // ---------------------------------------------------------------- the keys

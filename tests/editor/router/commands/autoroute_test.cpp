@@ -656,7 +656,7 @@ TEST_F(AmongPours, WhatARunCutsOffHasItsFormerCopperAgainWhereOneTrackJoinsAll) 
 TEST_F(AmongPours, NoPinLeavesItsNetWhereARunHasLedTracksToOtherPads) {
   leadWithStub(kLink, "B", "D"), leadWithStub(kLink + 1, "A", "C");
   const auto pins = pinsInNets();
-  notePouredJoins();
+  noteBoardBeforeRun();
   lead(kLink + 2, "E", "F", {{inMils(500, 60)}, {inMils(500, 540)}});
   lead(kLink, "C", "D", {{inMils(735, 300)}, {inMils(800, 300)}});
   lead(
@@ -674,7 +674,7 @@ TEST_F(AmongPours, ATrackThatCrossesAPartOfThePourSparesThatPartAnother) {
   };
   const ::Point a = inMils(200, 300), b = move("B", inMils(500, 200)), c = inMils(735, 300);
   const ::Point e = move("E", inMils(400, 60)), f = move("F", inMils(600, 60));
-  notePouredJoins();
+  noteBoardBeforeRun();
   lead(kLink + 2, "E", "F", {{e}, {inMils(400, 540)}, {inMils(600, 540)}, {f}});  // around B
   lead(1, "A", "B", {{a}, {inMils(300, 200), 2, 1}, {inMils(450, 200), 1, 1}, {b}});
   lead(kLink, "A", "C",
