@@ -45,6 +45,7 @@ void closeBoard() {
   if (!FileMaybeSave(1)) return;
   letGoEverywhere();
   NewUntitledBoard();
+  leaveOwnFolders();
 }
 
 /// What is closed is what the person sees: density map, library or board.

@@ -5,6 +5,7 @@ bool isBoardLoaded();  ///< the active database holds a board
 int FileDispatch(int command);
 int LoadStartupBoard();  ///< 0: the editor ends
 void NewUntitledBoard();
+void leaveOwnFolders();       ///< for the home folder, where a new board is begun
 int FileMaybeSave(int mode);  ///< offers to save what has changed; 0: do not go on
 /// These two give 1 when all of the board is in a file. `checks`: then offers back annotation.
 int FileSave(int checks, int oldForm, int ask);  ///< under the board's name unless `ask`

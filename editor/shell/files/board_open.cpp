@@ -203,15 +203,6 @@ int openGivenBoard(const std::string& path) {
 
 // ---------------------------------------------------------------- from a template
 
-/// A new board is saved in the working folder, and so are its backups. Among the suite's own files
-/// they would go with the next installation, and the personal folder is a hidden one.
-void leaveOwnFolders() {
-  const std::string working = platform::workingFolder() + "/";
-  for (const std::string& own : {platform::installationFolder(), platform::personalFolder()})
-    if (working.starts_with(platform::nameBehindLinks(own) + "/"))
-      platform::changeWorkingFolder(platform::homeFolder());
-}
-
 /// A new board takes its parts and nets from this netlist, and its name unless that is a board.
 void startFromNetlist(const std::string& netlist) {
   linkFile(kNetlistLink, netlist);
@@ -253,6 +244,15 @@ void NewBoard() {
       askToOpen(LangStr(kFirstNetlistTitle), platform::workingFolder() + "/*.ZNL",
                 "Netlist|*.znl|Board|*.zib|All files|*.*|", ".ZNL");
   if (!netlist.empty()) startFromNetlist(netlist);
+}
+
+/// A new board is saved in the working folder, and so are its backups. Among the suite's own files
+/// they would go with the next installation, and the personal folder is a hidden one.
+void leaveOwnFolders() {
+  const std::string working = platform::workingFolder() + "/";
+  for (const std::string& own : {platform::installationFolder(), platform::personalFolder()})
+    if (working.starts_with(platform::nameBehindLinks(own) + "/"))
+      platform::changeWorkingFolder(platform::homeFolder());
 }
 
 void NewUntitledBoard() {

@@ -495,10 +495,13 @@ TEST(BoardCommands, NewBoardIsBegunWhereItsPersonFindsIt) {
     saveBoard(former + "/sample.zib");
   }
   startEditor("");
-  for (const auto& [former, next] : cases) {
-    script::files({former + "/sample.zib"}), send(cmd::kOpen);
-    script::files({platform::installationFolder() + "/two_layers.tpl"}), send(cmd::kNew);
-    EXPECT_EQ(platform::workingFolder(), fs::canonical(next)) << former;
+  for (const int command : {cmd::kNew, cmd::kClose}) {
+    for (const auto& [former, next] : cases) {
+      script::files({former + "/sample.zib"}), send(cmd::kOpen);
+      if (command == cmd::kNew) script::files({platform::installationFolder() + "/two_layers.tpl"});
+      send(command);
+      EXPECT_EQ(platform::workingFolder(), fs::canonical(next)) << former;
+    }
   }
 }
 
