@@ -54,9 +54,6 @@ bool keepsVia(const DbConn& connection, int corner);
 /// pour on another layer. Never while the autorouter runs.
 bool hasJoiningVia(const DbConn& connection, int first, int last);
 
-/// Whether the place lies in a pad of the net, or in a free via. A via there joins the two.
-bool isInPadOfNet(Point place, int net);
-
 void unrouteConnection(DbConn& connection);  ///< only its two ends stay
 
 /// Exchanges x and y of every corner.

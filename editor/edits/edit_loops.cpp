@@ -9,7 +9,6 @@
 #include "editor/edits/branches.h"
 #include "editor/edits/connection_corners.h"
 #include "editor/edits/reconnect.h"
-#include "messages/edits.h"
 #include "zibdb.h"
 #include "zibdb/boxes.h"
 #include "zibdb/extents.h"
@@ -26,7 +25,6 @@ struct Change {
   Corners was, is;
   bool endsBeforeGap = false;  ///< at a via from which the route goes on unrouted
   Extents box;
-  std::optional<Point> hole;  ///< only what has a via there follows
 };
 
 std::optional<Change> changeBetween(const HeldSpan& held, const DbConn& stored, DbConn& edited) {
@@ -66,9 +64,7 @@ int whereItFollows(const DbConn& follower, const Change& change) {
   const int count = int(change.was.size());
   for (int first = 0; first + count <= follower.cornerCount; ++first) {
     const DbCrn* const run = follower.corner + first;
-    const auto isInHole = [&](const DbCrn& c) { return c.via && placeOf(c) == change.hole; };
     bool same = !change.endsBeforeGap || run[count - 1].layer == 0;
-    same &= !change.hole || std::any_of(run, run + count, isInHole);
     for (int i = 0; same && i < count; ++i) {
       same = placeOf(run[i]) == placeOf(change.was[i]) &&
              (i == count - 1 || run[i].layer == change.was[i].layer);
@@ -184,119 +180,72 @@ void put(int id, const DbConn& connection) {
 
 // ------------------------------------------------------------------------------ a via that moves
 
-/// The only via of one track that the other does not have; -1 when there is none or several.
-int loneVia(Corners track, Corners other) {
-  int lone = -1;
-  for (int i = 0; i < int(track.size()); ++i) {
-    const auto isThere = [&](const DbCrn& c) { return c.via && placeOf(c) == placeOf(track[i]); };
-    if (!track[i].via || std::ranges::any_of(other, isThere)) continue;
-    if (lone >= 0 && placeOf(track[i]) != placeOf(track[lone])) return -1;
-    lone = i;
-  }
-  return lone;
+std::vector<int> viasOn(Corners track) {
+  std::vector<int> vias;
+  for (int i = 0; i < int(track.size()); ++i)
+    if (track[i].via) vias.push_back(i);
+  return vias;
 }
 
-bool passesHole(const DbConn& connection, Point hole) {
-  return std::ranges::any_of(cornersOf(connection),
-                             [&](const DbCrn& c) { return c.via && placeOf(c) == hole; });
-}
-
-/// Leads a segment, one end of which has come from `hole`, to its new place: with a bend where it
-/// would run at an odd angle. False where it has no room; that of the via is the edit's own
-/// concern.
-bool leadAnew(int id, DbConn& connection, int segment, Point hole, bool movesEnd) {
-  const DbCrn a = connection.corner[segment], b = connection.corner[segment + 1];
-  if (a.layer == 0) return true;
-  if (isArcPiece(connection, segment)) return false;
-  const Point still = placeOf(movesEnd ? a : b), via = placeOf(movesEnd ? b : a);
-  const Point way = wayBetween(still, via), before = wayBetween(still, hole);
-  const int slant = std::min(std::abs(way.x), std::abs(way.y));
-  const Point aslant{signOf(way.x) * slant, signOf(way.y) * slant};
-  std::array bends{moved(still, aslant), moved(via, {-aslant.x, -aslant.y})};
-  if (before.x == 0 || before.y == 0) std::swap(bends[0], bends[1]);
-  if (!isOctilinear(still, hole)) bends = {via, via};
-
-  const Extents box = boxAround(still, via, a.width);
-  const IndexedBoard board(&box);
-  const ScratchConn led;
-  for (const Point bend : bends) {
-    ConnCpy(led.get(), &connection);
-    const bool isBent = bend != still && bend != via;
-    if (isBent && !insertCorner(*led, segment, bend)) return false;
-    DbCrn& end = led->corner[movesEnd ? segment + 1 + isBent : segment];
-    const uint8_t padstack = std::exchange(end.via, 0);
-    if (!CheckConnSpan({.scope = board, .ownNetPasses = true}, id, led.get(), segment,
-                       segment + 1 + isBent))
-      continue;
-    end.via = padstack;
-    ConnCpy(&connection, led.get());
+/// A segment that came from `hole` and would now reach `place` at an odd angle bends next to it.
+bool bendAt(Point place, DbConn& connection, int segment, Point hole) {
+  const Point a = placeOf(connection.corner[segment]), b = placeOf(connection.corner[segment + 1]);
+  const Point still = a == place ? b : a, way = wayBetween(place, still);
+  if (connection.corner[segment].layer == 0 || (a != place && b != place) ||
+      isOctilinear(place, still) || !isOctilinear(hole, still))
     return true;
-  }
-  return false;
+  const int slant = std::min(std::abs(way.x), std::abs(way.y));
+  return insertCorner(connection, segment,
+                      moved(place, {signOf(way.x) * slant, signOf(way.y) * slant}));
 }
 
-/// Online checks judge all of a connection that an edit changes. One that breaks a rule elsewhere
-/// would have the edit refused.
-bool mayBeChanged(int id, const DbConn& connection) {
-  if (!host::checksEdits()) return true;
-  const Extents box = copperBox(connection);
-  const IndexedBoard board(&box);
-  return CheckConnSpan({.scope = board, .ownNetPasses = true}, id, &connection, 0,
-                       lastCorner(connection));
-}
-
-/// Takes the connection from the hole along to where the change has taken the via, on the new track
-/// as far as it was on the old one.
-bool goAlong(int id, DbConn& connection, const Change& part, const Extents& area,
+/// Takes a connection along with the via at which the two parts of the change meet, and from the
+/// old track onto the new one. False, and nothing changed, where it is held, ends there or has no
+/// room.
+bool goAlong(int id, std::span<const Change, 2> parts, const Extents& area,
              std::vector<DbCrn>& viaPool) {
-  const int first = whereItFollows(connection, part), end = first + int(part.was.size());
-  if (first < 0 || std::any_of(connection.corner + first, connection.corner + end, isHeld))
-    return false;
+  const Point hole = placeOf(parts[1].was[0]), place = placeOf(parts[1].is[0]);
   const ScratchConn led;
-  ConnCpy(led.get(), &connection);
-  if (!follow(area, *led, part, viaPool)) return false;
-  const int last = first + int(part.is.size()) - 1;
-  if (placeOf(part.is.back()) != placeOf(part.was.back()) && last < lastCorner(*led) &&
-      !leadAnew(id, *led, last, *part.hole, false))
-    return false;
-  if (placeOf(part.is[0]) != placeOf(part.was[0]) && first > 0 &&
-      !leadAnew(id, *led, first - 1, *part.hole, true))
-    return false;
-  ConnCpy(&connection, led.get());
+  AltGet(kKindConnection, id, led.get());
+  for (int i = 0, last = lastCorner(*led); i <= last; ++i) {
+    if (placeOf(led->corner[i]) == hole && (i == 0 || i == last || isHeld(led->corner[i]) ||
+                                            isArcPiece(*led, i - 1) || isArcPiece(*led, i)))
+      return false;
+  }
+  for (const Change& part : parts)
+    for (int turn = 0; turn < 2; ++turn) follow(area, *led, part, viaPool), ConnReverse(led.get());
+  for (const int i : viasOn(cornersOf(*led)))
+    if (placeOf(led->corner[i]) == hole) moveTo(led->corner[i], place);
+  for (int i = lastCorner(*led) - 1; i >= 0; --i)
+    if (!bendAt(place, *led, i, hole)) return false;
+
+  if (host::checksEdits()) {  // they would refuse the whole edit
+    const Extents box = copperBox(*led);
+    const IndexedBoard board(&box);
+    if (!CheckConnSpan({.scope = board, .ownNetPasses = true}, id, led.get(), 0, lastCorner(*led)))
+      return false;
+  }
+  put(id, *led);
   return true;
 }
 
 /// A via is one hole for all connections of its net that lead through it, wherever they go from
-/// there.
-void takeHoleAlong(int net, const Change& change, const Extents& area,
+/// there. False where one stays at its old place.
+bool takeViasAlong(int net, const Change& change, const Extents& area,
                    std::vector<DbCrn>& viaPool) {
-  const int was = loneVia(change.was, change.is), is = loneVia(change.is, change.was);
-  if (was < 0 || is < 0) return;
-  const Point hole = placeOf(change.was[was]);
-  const bool joinsPad = isInPadOfNet(hole, net) && !isInPadOfNet(placeOf(change.is[is]), net);
-  const Change parts[] = {
-      {.was = change.was.first(was + 1), .is = change.is.first(is + 1), .box = {}, .hole = hole},
-      {.was = change.was.subspan(was), .is = change.is.subspan(is), .box = {}, .hole = hole},
-      {.was = change.was.subspan(was, 1), .is = change.is.subspan(is, 1), .box = {}, .hole = hole}};
-  const ScratchConn connection;
-  bool staysThere = false;
-  for (int id = ConnNetFirst(net); id != 0; id = ConnNetNext(id)) {
-    AltGet(kKindConnection, id, connection.get());
-    bool hasMoved = false, goesOn = !joinsPad;
-    while (goesOn && passesHole(*connection, hole)) {
-      goesOn = false;
-      for (const Change& part : parts) {
-        for (int turn = 0; turn < 2; ++turn) {
-          goesOn = goesOn || goAlong(id, *connection, part, area, viaPool);
-          ConnReverse(connection.get());
-        }
-      }
-      hasMoved |= goesOn;
-    }
-    if (hasMoved && mayBeChanged(id, *connection)) put(id, *connection);
-    staysThere |= passesHole(latestConn(id), hole);
+  const std::vector<int> was = viasOn(change.was), is = viasOn(change.is);
+  bool allGo = true;
+  for (size_t i = 0; was.size() == is.size() && i < was.size(); ++i) {
+    const Change parts[] = {{change.was.first(was[i] + 1), change.is.first(is[i] + 1), false, {}},
+                            {change.was.subspan(was[i]), change.is.subspan(is[i]), false, {}}};
+    const Point hole = placeOf(change.was[was[i]]);
+    if (placeOf(change.is[is[i]]) == hole) continue;
+    const auto isThere = [&](const DbCrn& corner) { return corner.via && placeOf(corner) == hole; };
+    for (int id = ConnNetFirst(net); id != 0; id = ConnNetNext(id))
+      if (std::ranges::any_of(cornersOf(latestConn(id)), isThere))
+        allGo &= goAlong(id, parts, area, viaPool);
   }
-  if (staysThere) host::refuse(LangStr(texts::edits::kViaStays));
+  return allGo;
 }
 
 }  // namespace
@@ -310,14 +259,14 @@ int mergeUnroutedRuns(DbConn* connection, int from, int to) {
   return to;
 }
 
-void removeEditLoops(HeldSpan& held, const Extents& area) {
+bool removeEditLoops(HeldSpan& held, const Extents& area) {
   const int goal = held.connIndex;
-  if (goal < 1 || goal > boardHeader().connectionCount) return;
+  if (goal < 1 || goal > boardHeader().connectionCount) return true;
   const DbConn& stored = *ConnGetPtr(goal);
   ScratchConn edited, other;
   AltGet(kKindConnection, goal, edited.get());
   const std::optional<Change> change = changeBetween(held, stored, *edited);
-  if (!change) return;
+  if (!change) return true;
 
   std::vector<DbCrn> viaPool(stored.corner, stored.corner + stored.cornerCount);
   for (int id = ConnNetFirst(stored.net); id != 0; id = ConnNetNext(id)) {
@@ -336,9 +285,10 @@ void removeEditLoops(HeldSpan& held, const Extents& area) {
     if (!returns) removeConnLoops(*other, nullptr);
     put(id, *other);
   }
-  takeHoleAlong(stored.net, *change, area, viaPool);
+  const bool allGo = takeViasAlong(stored.net, *change, area, viaPool);
 
   AltGet(kKindConnection, goal, edited.get());
   if (!returnsToItself(stored)) removeConnLoops(*edited, &held);
   put(goal, *edited);
+  return allGo;
 }

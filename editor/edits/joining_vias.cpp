@@ -73,13 +73,3 @@ bool keepsVia(const DbConn& connection, int corner) {
   return (via.flags & kCornerLocked) || hasTestPoint(via) ||
          hasJoiningVia(connection, corner, corner);
 }
-
-bool isInPadOfNet(Point place, int net) {
-  return std::ranges::any_of(edits::pinsOfNet(net), [&](Pin pin) {
-    const PlacedPad pad(latestComp(pin.component), pin.pad);
-    return std::ranges::any_of(routingLayers, [&](int layer) {
-      const std::optional<Figure> figure = pad.figure(layer);
-      return figure && gap(*figure, Figure::disc(place)) <= 0;
-    });
-  });
-}

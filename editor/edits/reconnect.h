@@ -18,8 +18,9 @@ enum Reconnection : int {
 Reconnection UrRecon(HeldSpan& held, int duplicate, int loadNet);
 
 /// Moves the connections that followed the held one's old track onto its edited one, and takes the
-/// loops out of all of them. No track outside `area` swings along.
-void removeEditLoops(HeldSpan& held, const Extents& area);
+/// loops out of all of them. No track outside `area` swings along. False where a via that the edit
+/// has moved stays at its old place for others.
+bool removeEditLoops(HeldSpan& held, const Extents& area);
 
 /// Makes one of two unrouted segments in a row, between corners `from` and `to`; where `to` went.
 int mergeUnroutedRuns(DbConn* connection, int from, int to);

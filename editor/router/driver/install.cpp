@@ -16,6 +16,7 @@
 #include "editor/router/shove/shove.h"
 #include "editor/router/switches.h"
 #include "editor/router/tidy/tidy.h"
+#include "messages/edits.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/running_sweep.h"
@@ -189,7 +190,6 @@ bool shoveDrawnPath() {
 }
 
 bool isManualPathAccepted(int drcKind) {
-  if (!isSweepRunning()) removeEditLoops(MzGoal, routableArea());
   if (drcKind == 1 && host::takesErrors()) return true;
   return isOn(kTestNoInstallCheck) || !UrState.routeWindowMap || passesCheck(MzGoal.connIndex == 0);
 }
@@ -259,7 +259,9 @@ bool hasStoppedAtHop() { return stoppedAtHop; }
 int urInstallManualPath(int drcKind) {
   EditLevel level;
   const bool shoves = host::hand() == Hand::kShoving && MzGoal.connIndex != 0;
-  if ((shoves && !shoveDrawnPath()) || !isManualPathAccepted(drcKind)) {
+  const bool isDrawn = !shoves || shoveDrawnPath();
+  const bool viaStays = isDrawn && !isSweepRunning() && !removeEditLoops(MzGoal, routableArea());
+  if (!isDrawn || !isManualPathAccepted(drcKind)) {
     MapAltUndo();
     return 0;
   }
@@ -270,5 +272,6 @@ int urInstallManualPath(int drcKind) {
   AltInvalidatePours(1);
   redrawEditedConnections();
   level.keep();
+  if (viaStays) host::refuse(LangStr(texts::edits::kViaStays));
   return 1;
 }

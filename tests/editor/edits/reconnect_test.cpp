@@ -124,12 +124,12 @@ TEST_F(Reconnecting, FollowersTakeTheEditedTrackInTheirOwnDirection) {
 }
 
 TEST_F(Reconnecting, AViaThatMovesPullsNoneOutOfAPad) {
-  const int goal = route(a, b, {{10, 10}, {31, 10, 2, kVia}, {60, 10}}, "N");
-  const Way intoPad{{30, 40, 2}, {31, 10, 1, kVia}, {30, 10}};
-  const int other = route(c, pad({30, 10}, kBigPad), intoPad, "N");
+  const int goal = route(a, b, {{10, 10}, {30, 10, 2, kVia}, {60, 10}}, "N");
+  const Way intoPad{{30, 40, 2}, {30, 10, 0, kVia}};
+  const int other = route(c, pad({30, 10}), intoPad, "N");
   map();
-  edit(goal, 0, {{10, 10}, {31, 15, 2, kVia}, {60, 10}});
-  removeEditLoops(MzGoal, routableArea());
+  edit(goal, 0, {{10, 10}, {30, 15, 2, kVia}, {60, 10}});
+  EXPECT_FALSE(removeEditLoops(MzGoal, routableArea()));
   EXPECT_EQ(places(other), places(intoPad));
 }
 
