@@ -187,12 +187,19 @@ std::vector<int> viasOn(Corners track) {
   return vias;
 }
 
+/// How far a way is from running in one of the eight directions.
+int oddness(Point a, Point b) {
+  const int x = std::abs(b.x - a.x), y = std::abs(b.y - a.y);
+  return std::min({x, y, std::abs(x - y)});
+}
+
 /// A segment that came from `hole` and would now reach `place` at an odd angle bends next to it.
 bool bendAt(Point place, DbConn& connection, int segment, Point hole) {
+  constexpr int kRounding = 1;  // tracks of other programs are off by so much
   const Point a = placeOf(connection.corner[segment]), b = placeOf(connection.corner[segment + 1]);
   const Point still = a == place ? b : a, way = wayBetween(place, still);
   if (connection.corner[segment].layer == 0 || (a != place && b != place) ||
-      isOctilinear(place, still) || !isOctilinear(hole, still))
+      oddness(place, still) <= kRounding || oddness(hole, still) > kRounding)
     return true;
   const int slant = std::min(std::abs(way.x), std::abs(way.y));
   return insertCorner(connection, segment,
@@ -218,6 +225,7 @@ bool goAlong(int id, std::span<const Change, 2> parts, const Extents& area,
     if (placeOf(led->corner[i]) == hole) moveTo(led->corner[i], place);
   for (int i = lastCorner(*led) - 1; i >= 0; --i)
     if (!bendAt(place, *led, i, hole)) return false;
+  connReduce(led.get());  // it may have had its next via there
 
   if (host::checksEdits()) {  // they would refuse the whole edit
     const Extents box = copperBox(*led);

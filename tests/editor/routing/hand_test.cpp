@@ -416,6 +416,8 @@ TEST_F(Hand, AViaIsDraggedForAllThatLeadThroughIt) {
   const PadOf from = pad({10, 30}), right = pad({70, 30}), above = pad({40, 55});
   route(from, right, {{10, 30}, {40, 30, 2, kVia}, {70, 30}}, "N");
   const int other = route(from, above, {{10, 30}, {40, 30, 2, kVia}, {40, 55}}, "N");
+  const Step besideGrid{55.001, 45};
+  const int rounded = route(from, pad(besideGrid), {{10, 30}, {40, 30, 2, kVia}, besideGrid}, "N");
   start(cmd::kStartSegmentEditing, true);
   const auto before = copper();
   const auto drag = [&] {
@@ -424,6 +426,7 @@ TEST_F(Hand, AViaIsDraggedForAllThatLeadThroughIt) {
   };
   EXPECT_TRUE(drag());
   EXPECT_EQ(places(other), places({{10, 30}, {35, 30}, {40, 25}, {40, 55}}));
+  EXPECT_EQ(places(rounded), places({{10, 30}, {35, 30}, {40, 25}, {55.001, 40.001}, besideGrid}));
   EXPECT_EQ(faults(), "");
   command(cmd::kUndo);
   EXPECT_EQ(copper(), before);
@@ -432,6 +435,16 @@ TEST_F(Hand, AViaIsDraggedForAllThatLeadThroughIt) {
   EXPECT_FALSE(drag());
   EXPECT_TRUE(std::string(Ui->block->status).starts_with("A via stays")) << Ui->block->status;
   EXPECT_EQ(places(other), places({{10, 30}, {40, 30}, {40, 55}}));
+}
+
+TEST_F(Hand, AViaDroppedOnTheNextOneLeavesNoCornersTwice) {
+  const PadOf from = pad({10, 30});
+  route(from, pad({70, 30}), {{10, 30}, {40, 30, 2, kVia}, {70, 30}}, "N");
+  const Way twoVias{{10, 30}, {40, 30, 2, kVia}, {50, 40, 1, kVia}, {50, 45}};
+  const int other = route(from, pad({50, 45}), twoVias, "N");
+  start(cmd::kStartSegmentEditing, true);
+  click({40, 30}), click({50, 40});
+  EXPECT_EQ(places(other), places({{10, 30}, {40, 30}, {50, 40}, {50, 45}}));
 }
 
 TEST_F(Hand, AnOddAngleOfADragStandsOutAndLeavesNoTrace) {
