@@ -50,6 +50,7 @@ void undoLastEdit(int nothingToUndo) {
   const int markers = boardHeader().errorCount;
   drcEndTrial();
   if (boardHeader().errorCount != markers) ViewRepaintAll();  // erasing them has left scars
+  TotalLengthInvalidate();
   if (!AltUndo(gridDoubled)) {  // all has come back from a file, into the same database
     trueWidthOnNewBoard();
     GeoFillsFreeAll();
@@ -87,4 +88,5 @@ void UiGraphUndo() {
     undoOpenEdit();
   else
     undoLastEdit(kNothingToUndoInView);
+  UiUpdateStatus();
 }

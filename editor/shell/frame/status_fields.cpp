@@ -3,7 +3,6 @@
 #include <cmath>
 #include <cstdio>
 #include <memory>
-#include <optional>
 #include <string>
 
 #include "editor/base/grid_doubling.h"
@@ -92,9 +91,9 @@ double forDisplay(double length) {
 }
 
 struct PlacementLength {
-  double total = 0;                ///< of the board, while it is not stale
-  double change = 0;               ///< by the running move, to be added when it ends
-  std::optional<double> baseline;  ///< of what is dragged, when the move began
+  double total = 0;     ///< of the board, while it is not stale
+  double change = 0;    ///< by the running move, to be added when it ends
+  double baseline = 0;  ///< of what is dragged, when its lines were first drawn
 };
 PlacementLength placementLength;
 
@@ -152,11 +151,11 @@ void UiUpdatePlaceStats(std::string& line) {
   if (AltGetDepth() > 0) {
     if (Ui->tool != kComponentTool) return;
     const double dragged = UiConnLengthSum();
-    if (!length.baseline) length.baseline = dragged;
-    length.change = dragged - *length.baseline;
+    if (length.baseline == 0 || dragged == 0) length.baseline = dragged;
+    length.change = dragged - length.baseline;
     return append(line, kLengthChange, forDisplay(length.change));
   }
-  length.baseline.reset();
+  length.baseline = 0;
   if (totalLengthStale) {
     repairConnections();
     length.total = boardLength();

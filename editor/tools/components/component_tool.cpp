@@ -56,6 +56,7 @@ int hold(int picked) {
   addConnections();
   CompToolChoice(IDM_DRAG_INIT);
   showPicked();
+  UiUpdateStatus();  // the change of the lengths begins with these lines
   return 1;
 }
 

@@ -120,6 +120,7 @@ void UpStartDrag() {
   if (!UpInit()) return cancelToolEdit();
   placeEdit.dragOrigin = placeEdit.dragLast = snapped();
   placeEdit.pickedAt = {};
+  placeEdit.dragPairs.count = 0;  // until they are drawn
   Ui->movedX = Ui->movedY = 0;
   refreshPairs();
   USetCursor(kCursorCommand);
@@ -205,7 +206,7 @@ void PlaceRatsnestToggle(int drawMode) {
   placeEdit.ratsnestShown = !placeEdit.ratsnestShown;
 }
 
-int dragLineCount() { return placeEdit.linesDrawn ? placeEdit.dragPairs.count : 0; }
+int dragLineCount() { return placeEdit.dragPairs.count; }
 
 DragLine dragLine(int index) {
   const RatsnestPair& pair = placeEdit.dragPairs.pair[index];

@@ -38,6 +38,25 @@ TEST_F(Components, OneIsMovedWithItsConnectionsAndLeavesNoTrace) {
   expectUndoTo(before);
 }
 
+TEST_F(Components, ThePlaceWindowTellsHowAMoveChangesTheLengths) {
+  const auto told = [] {
+    const std::string line = status(), word = "Connections ";
+    return std::stod(line.substr(line.find(word) + word.size()));
+  };
+  start(kComponentTool), command(cmd::kPlaceMode), command(kComponentTool);
+  point({4000, 4000});
+  const double before = told();
+  click({6000, 3000}), point({8000, 3000});
+  const double change = told();
+  EXPECT_GT(change, 0);
+  command(cmd::kZoomWindow), command(IDM_LET_GO);
+  EXPECT_EQ(told(), change);
+  click({8000, 3000});
+  EXPECT_NEAR(told(), before + change, 0.011);
+  command(cmd::kUndo);
+  EXPECT_EQ(told(), before);
+}
+
 TEST_F(Components, FindPutsOneExactlyWhereItWasTold) {
   changeHeader([](dbView& header) { header.displayUnit = 6, header.displayPerBase = 0; });
   start(kComponentTool);
