@@ -125,6 +125,7 @@ std::optional<int> Form::number(int id, int low, int high, Text complaint) const
   if (!complaint.empty()) refuse(id, complaint);
   std::string name = platform::controlText(UDWindow(), id);
   std::erase(name, '&');
+  if (name.ends_with(':')) name.pop_back();
   refuse(id, kOutOfRange, name, low, high);
 }
 

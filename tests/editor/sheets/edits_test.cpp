@@ -90,7 +90,7 @@ TEST_F(SheetEdits, StrategiesChangeAndTheBoardCountsAsModified) {
   click(2, 0);
   edit("set 54701 " + std::string(40, 'n') +
        ", set 54743 501, click 31340, set 54743 200, click 54722, click 31340");
-  EXPECT_NE(script::boxes()[1].text.find("500"), std::string::npos);
+  EXPECT_EQ(script::boxes()[1].text, "Width: enter a number from 50 to 500.");
   EXPECT_EQ(lastBox(), messageText(texts::shared::kCut, std::string(31, 'n')));
   EXPECT_EQ(cell(2, 1), "200,  120");
   EXPECT_EQ(cell(2, 3), "Whole board");

@@ -53,6 +53,7 @@ bool isNumberWithin(const std::string& text, long long number, int minimum, int 
 void refuseNumber(const DialogItem& label, const DialogItem& edit, int minimum, int maximum) {
   std::string name = label.text;
   std::erase(name, '&');
+  if (name.ends_with(':')) name.pop_back();
   UMessage(messageText(kOutOfRange, name, minimum, maximum).c_str());
   platform::focusControl(UDWindow(), edit.id);
 }
