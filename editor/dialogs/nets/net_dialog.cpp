@@ -52,7 +52,7 @@ void changeWidths(const Widths& widths, int id, DbNet& net, const AttributeEdit&
     if (!widths.usual) net.connWidth = std::clamp(net.connWidth, net.minWidth, net.maxWidth);
   }
   if (widths.usual && (net.connWidth < net.minWidth || net.connWidth > net.maxWidth))
-    refuse(kWidth, kWidthOutside);
+    refuse(kWidth, kWidthOutside, UiUnitsFromBase(net.minWidth), UiUnitsFromBase(net.maxWidth));
 }
 
 void dropWidthsWithoutSignals(int net, AttributeEdit& attributes) {

@@ -77,7 +77,7 @@ TEST_F(Records, SeveralNetsRefuseAWidthThatOneOfThemCannotTake) {
   const auto before = board();
   const std::string tooWide = UiUnitsFromBase(most + mils(1));
   properties("set 57581 " + tooWide + ", " + kOk + ", " + kCancel);
-  EXPECT_EQ(lastBox(), LangStr(texts::net_dialog::kWidthOutside));
+  EXPECT_EQ(lastBox(), "The width lies outside the minimum of 10 and the maximum of 10.");
   EXPECT_EQ(changesSince(before), "");
   properties("set 57581 " + tooWide + ", set 57586 " + tooWide + ", " + kOk);
   EXPECT_EQ(width("RX"), most + mils(1));
@@ -457,7 +457,7 @@ TEST_F(Records, WhatIsWrongIsNamedAndChangesNothing) {
     open(one.sheet);
     selectRows({one.row()}, -1);
     properties(one.steps + (", " + kOk) + ", " + kCancel);
-    EXPECT_EQ(lastBox(), LangStr(one.message)) << one.steps;
+    EXPECT_EQ(lastBox(), messageText(one.message, "10", "10")) << one.steps;  // the widths of RX
     EXPECT_EQ(changesSince(before), "") << one.steps;
   }
 }
