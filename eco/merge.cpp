@@ -54,6 +54,7 @@ class Merge {
     joinNets();
     compareParts();
     passRulesOn();
+    tellOfPlanesThatStay();
     MzLevTableInit();  // for what is too near
     for (const auto& [name, net] : board_.nets) {
       if (isChanged(name)) setCopperAside(name, net);
@@ -86,6 +87,7 @@ class Merge {
   std::string netOfBothPins(const DbConn& connection, const std::string& present) const;
   int netNamed(const std::string& name);
   void passRulesOn();
+  void tellOfPlanesThatStay();
   void linkPins(const std::string& name, const Net& net);
   void removeWhatIsGone();
 
@@ -468,6 +470,28 @@ void Merge::passRulesOn() {
   }
 }
 
+bool hasPlaneOrPour(int net) {
+  if (!attributesOf(kAttrNetPlane, kKindNet, net).empty()) return true;
+  int id = boardHeader().obstacleCount;
+  while (id > 0 && (ObsGetPtr(id)->kind != kObsCopperPour || ObsGetPtr(id)->net != net)) --id;
+  return id > 0;
+}
+
+/// Behind a new fuse the loads have none.
+void Merge::tellOfPlanesThatStay() {
+  for (const auto& [name, net] : board_.nets) {
+    std::vector<std::string> takers;  // one for each pin
+    for (const PinName& pin : net.pins) {
+      const auto now = netOfPin_.find(pin);
+      if (now != netOfPin_.end() && !board_.nets.contains(now->second))
+        takers.push_back(now->second);
+    }
+    if (2 * takers.size() <= net.pins.size() || !hasPlaneOrPour(net.id)) continue;
+    const std::set<std::string> names(takers.begin(), takers.end());
+    warn(messageText(kPlaneStays, name, listed({names.begin(), names.end()}, kMostInBox)));
+  }
+}
+
 void Merge::linkPins(const std::string& name, const Net& net) {
   std::vector<Pin> pins;
   for (const PinName& pin : net.pins) {
@@ -484,12 +508,7 @@ void Merge::removeWhatIsGone() {
   std::vector<std::string> netsGone;
   for (const auto& [name, net] : board_.nets) {
     if (wanted_.nets.contains(name)) continue;
-    DbAttr plane;
-    AttrSearch(kAttrNetPlane, kKindNet, net.id, 0);
-    bool ownsCopper = AttrNext(&plane);
-    for (int id = 1; id <= boardHeader().obstacleCount; ++id)
-      ownsCopper |= ObsGetPtr(id)->kind == kObsCopperPour && ObsGetPtr(id)->net == net.id;
-    if (ownsCopper) throw MergeRefused(messageText(kNetOwnsCopper, name));
+    if (hasPlaneOrPour(net.id)) throw MergeRefused(messageText(kNetOwnsCopper, name));
     nets.push_back(net.id);
     lines_.push_back(messageText(kNetRemoved, name));
     if (net.pins.size() > 1 && !joined_.contains(name)) netsGone.push_back(name);

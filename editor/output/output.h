@@ -18,6 +18,9 @@ bool bindToLayer(DbReport& job);
 void DoPlots(int mode);
 void DrillTapeRun();
 std::string openConnections();  ///< a line on them; pours must have been refilled
+/// A line on places where copper of two nets touches. Nobody has looked for them while the online
+/// checks are off.
+std::string shorts();
 /// A line on each plane that cannot be made, and on each net that its planes' films would part,
 /// though it counts as complete. Pours must have been refilled.
 std::string faultsOfPlanes();

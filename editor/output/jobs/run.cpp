@@ -207,19 +207,6 @@ bool isShort(const Violation& found) {
          (a.part == 0 || a.part != b.part) && isPlotted(a) && isPlotted(b);
 }
 
-/// A line on places where copper of two nets touches. Nobody has looked for them while the online
-/// checks are off.
-std::string shorts() {
-  std::vector<Violation> found;
-  const IndexedBoard board;
-  CheckAllObjects({.scope = board, .mode = kCheckReport, .rules = spacingOnly(), .list = &found});
-  std::set<std::pair<int, int>> places;
-  for (const Violation& one : found)
-    if (isShort(one)) places.insert({one.at.x, one.at.y});
-  if (places.empty()) return "";
-  return places.size() == 1 ? LangStr(kOneShort) : messageText(kManyShorts, places.size());
-}
-
 /// A line on films that no job makes, and that would go to the board house with the others.
 std::string olderFilms() {
   std::vector<std::string> names;
@@ -269,6 +256,17 @@ bool unlessRefused(const std::function<void()>& work) {
 std::string openConnections() {
   const int open = countOpenConnections();
   return open == 0 ? "" : open == 1 ? LangStr(kOneOpen) : messageText(kManyOpen, open);
+}
+
+std::string shorts() {
+  std::vector<Violation> found;
+  const IndexedBoard board;
+  CheckAllObjects({.scope = board, .mode = kCheckReport, .rules = spacingOnly(), .list = &found});
+  std::set<std::pair<int, int>> places;
+  for (const Violation& one : found)
+    if (isShort(one)) places.insert({one.at.x, one.at.y});
+  if (places.empty()) return "";
+  return places.size() == 1 ? LangStr(kOneShort) : messageText(kManyShorts, places.size());
 }
 
 void refillForOutput() {

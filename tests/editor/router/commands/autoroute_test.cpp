@@ -30,6 +30,7 @@
 #include "support/stored_board.h"
 #include "support/windows.h"
 #include "zibdb/backups.h"
+#include "zibdb/copper.h"
 #include "zibdb/corners.h"
 #include "zibdb/file_fault.h"
 #include "zibdb/holes.h"
@@ -307,6 +308,19 @@ TEST_F(Autoroute, WhatIsLeftGetsAllSweepsOnceMore) {
   EXPECT_EQ(roundsOfABatch(), 1);
   EXPECT_TRUE(tells(LangStr(texts::router::kTextNothingGained)));
   EXPECT_GT(left(), 0);
+}
+
+// The online checks are off, as at first, so a part may lead its tracks across others.
+TEST_F(Autoroute, TellsOfTracksThatTouchUntilTheyAreLaidAnew) {
+  const ::Point pad = PlacedPad(*CompGetPtr(CompFind("D8")), 1).at;
+  const ::Point aside = moved(pad, {100 * kMil, -200 * kMil});
+  send(kComponentTool);
+  pointAt(pad, IDM_SELECT), pointAt(aside, IDM_MOUSE_MOVE), pointAt(aside, IDM_SELECT);
+  UiRouteCommand(IDM_LET_GO);
+  roundsOfABatch();
+  EXPECT_TRUE(tells(", 0 are left") && tells("touches in ")) << script::boxes().back().text;
+  send(cmd::kAutoConnectionsBoard), roundsOfABatch();
+  EXPECT_TRUE(tells(", 0 are left") && !tells("touches")) << script::boxes().back().text;
 }
 
 TEST_F(Autoroute, AStopWithNothingAtWorkStopsNoPainting) {
