@@ -203,7 +203,8 @@ TEST(Merge, ANetThatJoinsAnotherTakesItsTracksAndPoursAlong) {
 
   ASSERT_EQ(merge(), 0) << contentOf("said");
 
-  EXPECT_NE(contentOf("b.ECO").find("Net GND is part of RESET now"), std::string::npos);
+  EXPECT_NE(contentOf("b.ECO").find("Net GND is part of RESET now, and has its widths"),
+            std::string::npos);
   ASSERT_EQ(DbLoadExtended("b.ZIB", 0), 1);
   EXPECT_EQ(netsOfBoard(), wanted);
   EXPECT_TRUE(holdsAll(copperOfAllNets(), before));
@@ -538,6 +539,47 @@ TEST(Merge, ANewNetHasTheRulesOfTheOneThatMostOfItsPinsHaveLeft) {
     EXPECT_EQ(AttrGet(kAttrNetSpacing, kKindNet, id, 1, &rule) ? rule.value : 0,
               isAlike ? kSpacing : 0);
     EXPECT_EQ(AttrGet(kAttrNetVia, kKindNet, id, 2, &rule), isAlike);
+  }
+}
+
+TEST(Merge, TellsOfAPlaneThatMostPinsHaveLeftForNewNets) {
+  const struct {
+    std::vector<std::pair<const char*, int>> nets;  ///< and how many of VCC's 13 pins they have
+    const char* takers = nullptr;
+  } cases[] = {
+      {{{"VCC", 6}, {"VLED", 7}}, "VLED"},
+      {{{"VCC", 3}, {"V1", 5}, {"V2", 5}}, "V1, V2"},
+      {{{"VCC", 7}, {"VLED", 6}}},
+      {{{"VCC", 3}, {"RESET", 10}}},  // which is there already
+      {{{"VDD", 13}}},
+  };
+  loadDemo();
+  std::set<std::pair<std::string, int>> pins;
+  for (int id = ConnNetFirst(NetFind("VCC")); id != 0; id = ConnNetNext(id))
+    for (const Pin pin : {fromPin(*ConnGetPtr(id)), toPin(*ConnGetPtr(id))})
+      pins.emplace(NameStr(CompGetPtr(pin.component)->name), pin.pad);
+  ASSERT_EQ(pins.size(), 13u);
+  const DbAttr plane{
+      kAttrNetPlane, kKindNet, kKindLayer, 0, int16_t(NetFind("VCC")), 3, 0, 0, 1, {}};
+  for (const auto& [nets, takers] : cases) {
+    loadDemo(), AttrPut(&plane);
+    ASSERT_EQ(DbSave("b.ZIB", 0), 1);
+    loadDemo(), NetDelete(NetFind("VCC"));
+    auto pin = pins.begin();
+    for (const auto& [name, count] : nets) {
+      for (int i = 1; i < count; ++i, ++pin)
+        link(name, pin->first.c_str(), pin->second, std::next(pin)->first.c_str(),
+             std::next(pin)->second);
+      ++pin;
+    }
+    ASSERT_EQ(DbSave("n.ZNL", 0), 1);
+
+    ASSERT_EQ(merge(), 0) << contentOf("said");
+
+    EXPECT_EQ(warnings(), takers ? std::string("Warning: VCC keeps its plane or pour, but most of "
+                                               "its pins are on ") +
+                                       takers + " now\n"
+                                 : "");
   }
 }
 
@@ -1024,6 +1066,7 @@ TEST(Merge, WritesIntoAReportThatItMayNotReplace) {
   chmod(platform::privateFolder().c_str(), 0755);  // where it finds its data
   ASSERT_EQ(chown("b.ZIB", 65534, -1), 0);
   const ChildResult run = inChild([] { std::_Exit(setuid(65534) == 0 ? merge() : -1); });
+  if (run.status == 126) GTEST_SKIP() << "the other one may not enter the build's folder";
   EXPECT_EQ(run.status, 0) << contentOf("said");
   EXPECT_NE(contentOf("b.ECO").find("already was"), std::string::npos);
   EXPECT_EQ(contentOf("b.ECO").find('#'), std::string::npos);
