@@ -10,6 +10,7 @@
 #include "editor/routing/routing.h"
 #include "editor/sheets/sheets.h"
 #include "editor/shell/commands.h"
+#include "editor/shell/dispatch/command_routing.h"
 #include "editor/shell/dispatch/modes.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
@@ -57,6 +58,13 @@ void takeLayerAndWidth() {
     MzGoal.routeWidth = widthOnLayer(heldConn().net, Ui->layer, MzGoal.routeWidth);
 }
 
+/// Where nothing was taken though a connection lies there: the router does not see it.
+void tellOfBox() {
+  if (!isClickPassedOn && !isInRoutingArea(pickPoint()) &&
+      nearestConnection(pickPoint(), Ui->layer) != 0)
+    UStatusBeep(LangStr(texts::manual_mode::kOutsideBox));
+}
+
 enum class Aim { Look, Edit, Route };
 
 /// What is held already, else what lies under the pointer; a menu or a key picks nothing.
@@ -68,6 +76,7 @@ bool grabSomething(Aim aim = Aim::Edit) {
     if (Ui->inCommand) return false;
     (hasMap() ? grabNearestConn : grabNearestConnAll)(pickPoint().x, pickPoint().y, Ui->layer);
     if (aim == Aim::Route) preferUnroutedAt(pickPoint());
+    if (!holdsConnection() && toEdit) tellOfBox();
     if (!holdsConnection()) return false;
     SendProbe(kKindConnection, MzGoal.connIndex, MzGoal.crn1Index, 1);
     if (toEdit && !confirmUnlockSegment()) return dropHeld(), false;
@@ -117,7 +126,7 @@ int branch(int command) {
 
 int extend(int) {
   endRouteEdit();
-  if (!grabSomething(Aim::Look)) return segEditInit(1), 0;
+  if (!grabSomething(Aim::Look)) return tellOfBox(), segEditInit(1), 0;
   showRouteStatus();
   segEditInit(0);
   return 1;

@@ -56,7 +56,9 @@ void holdSegment(int i) {
   MzGoal.crn2Index = i + 1;
 }
 
-/// Finds the nearest segment of the connections that it is offered; the first of equals.
+/// Finds the segment under the pointer among the connections that it is offered. Copper of the
+/// current layer is hit wherever it lies, and hides that of the others. All else, open lines too,
+/// goes by the distance to its middle; the first of equals.
 class SegmentPick {
  public:
   using Suits = std::function<bool(const DbConn& connection, int segment)>;
@@ -71,22 +73,29 @@ class SegmentPick {
     for (int i = 0; i < lastCorner(connection); ++i) {
       const int layer = connection.corner[i].layer;
       const int distance = segDistance(&connection, i, place_, layer_, kOtherLayerPenalty);
-      if (distance >= least_ || !isShown(layer) || (layer == 0 && !takesGaps)) continue;
+      const bool isHit =
+          layer != 0 && layer == layer_ && distance <= connection.corner[i].width / 2;
+      const bool isLine = layer == 0 && distance < pickRadius();
+      if (distance >= nearest_.distance && !isHit && !isLine) continue;
+      if (!isShown(layer) || (layer == 0 && !takesGaps)) continue;
       if (suits_ && !suits_(connection, i)) continue;
-      least_ = distance;
-      id_ = id, entry_ = entry, segment_ = i, isExcluded_ = isExcluded;
+      const Found found{distance, id, entry, i, isExcluded};
+      hasHit_ |= isHit;
+      if (distance < nearest_.distance) nearest_ = found;
+      if ((isHit || isLine) && distance < hitOrLine_.distance) hitOrLine_ = found;
     }
   }
 
   /// 0 when none is near enough.
-  int connection() const { return least_ < pickRadius() ? id_ : 0; }
+  int connection() const { return hasHit_ || nearest_.distance < pickRadius() ? best().id : 0; }
 
   void hold() {
     const NoChange sameCopper;  // it may be stored from its other end
     MzGoal.connIndex = MzGoal.objIndex = 0;
     if (connection() == 0) return;
+    const Found picked = best();
     const ScratchConn reduced;
-    ConnGet(id_, reduced.get());
+    ConnGet(picked.id, reduced.get());
     const int corners = reduced->cornerCount;
     const double length = lengthOfCopper(*reduced);
     const auto vias = viasOf(*reduced);
@@ -94,23 +103,30 @@ class SegmentPick {
     const bool isSameTrack =
         std::abs(lengthOfCopper(*reduced) - length) < 1 && viasOf(*reduced) == vias;
     if (isSameTrack && reduced->cornerCount != corners && reduced->cornerCount >= 2) {
-      ConnPut(id_, reduced.get());
-      least_ = INT_MAX, segment_ = 0;
-      offer(id_, entry_, isExcluded_);
+      ConnPut(picked.id, reduced.get());
+      nearest_ = hitOrLine_ = {}, hasHit_ = false;
+      offer(picked.id, picked.entry, picked.isExcluded);
     }
-    MzGoal.connIndex = id_;
-    MzGoal.objIndex = entry_;
-    holdSegment(segment_);
+    MzGoal.connIndex = picked.id;
+    MzGoal.objIndex = picked.entry;
+    holdSegment(best().segment);
     if (!pickEnd(place_.x, place_.y)) MzGoal.connIndex = 0;
   }
 
  private:
+  struct Found {
+    int distance = INT_MAX;
+    int id = 0, entry = 0, segment = 0;
+    bool isExcluded = false;
+  };
+
+  const Found& best() const { return hasHit_ ? hitOrLine_ : nearest_; }
+
   const Point place_;
   const int layer_;
   const Suits suits_;  ///< all do without it
-  int least_ = INT_MAX;
-  int id_ = 0, entry_ = 0, segment_ = 0;
-  bool isExcluded_ = false;
+  Found nearest_, hitOrLine_;
+  bool hasHit_ = false;
 };
 
 void offerAll(SegmentPick& pick) {

@@ -108,8 +108,9 @@ bool follow(bool isFinal = false) {
   return true;
 }
 
-void complain(int message) {
-  if (message == kNoWay && !isInRoutingArea(snappedPoint())) message = kOutsideBox;
+/// `aim`: where the path should have led.
+void complain(int message, Point aim = snappedPoint()) {
+  if (message == kNoWay && !isInRoutingArea(aim)) message = kOutsideBox;
   UStatusSetPrefix("");
   UStatusBeep(LangStr(message));
 }
@@ -127,7 +128,8 @@ void getNextCorner(Point place) {
 void accept(bool isFinal) {
   const bool isFound = follow(isFinal);
   if (!holdsConnection()) return;
-  if (!manual.hasPath || (isFinal && !isFound)) return complain(isFound ? kNoPathYet : kNoWay);
+  const Point aim = isFinal ? placeOf(heldConn().corner[MzGoal.crn2Index]) : snappedPoint();
+  if (!manual.hasPath || (isFinal && !isFound)) return complain(isFound ? kNoPathYet : kNoWay, aim);
   const StepResult step = acceptConn(path, isFound && !manual.viaStart);
   if (!step.isStored) {
     if (routeInit()) complain(kNoWay);

@@ -7,6 +7,7 @@
 #include <array>
 #include <utility>
 
+#include "editor/base/meanwhile.h"
 #include "editor/base/preferences.h"
 #include "editor/placer/placer.h"
 #include "editor/routing/hand.h"
@@ -25,6 +26,7 @@
 #include "zibdb.h"
 
 int toolBeforeMark = 0;
+bool isClickPassedOn = false;
 
 namespace {
 
@@ -126,6 +128,7 @@ int UiNextPickTool(const Tried& tried, int own) {
 int clickFallsThrough(int event) {
   WinRecord* const window = Ui;
   const int before = Ui->tool;
+  const Meanwhile<bool> passingOn(isClickPassedOn, !isRoutingTool(before));
   Tried tried = withoutCandidates();
   int candidate = kComponent;
   Ui->tool = pickingTool();

@@ -1,5 +1,6 @@
 // The commands for a held connection: widths, layers, vias, locks and unrouting.
 #include "editor/routing/routing.h"
+#include "editor/shell/frame/status.h"
 #include "hand_session.h"
 #include "zibdb/edit_level.h"
 
@@ -116,6 +117,32 @@ TEST_F(HandEditsInASmallWindow, ATrackIsUnroutedUpToTheWindow) {
   hold({20, 30}), command(cmd::kUnrouteTrack);
   EXPECT_EQ(layersOf(id), (std::vector{0, 1}));
   EXPECT_EQ(places(id)[1], (Point{UrState.innerBox.xMax, 30 * kGrid}));
+}
+
+TEST_F(HandEditsInASmallWindow, ALineThatLeavesItIsToldOfWhereverThatKeepsItOpen) {
+  prefs.autoTool = 1;
+  unrouted({5, 10}, {5, 50}), unrouted({45, 10}, {95, 10}), unrouted({45, 40}, {55, 40});
+  route({{50, 35}, {50, 45}});
+  open({80, 50});
+  command(cmd::kZoomAll);
+  const struct {
+    const char* what;
+    int tool;
+    Step at;
+    bool isTold;
+  } cases[] = {{"a line outside", kRouteTool, {5, 30}, true},
+               {"where no line is", kRouteTool, {10, 50}, false},
+               {"a line outside, for a tool that does not route", kTextTool, {5, 30}, false},
+               {"one pad lies outside", kRouteTool, {50, 10}, true},
+               {"a track is in the way", kRouteTool, {47, 40}, false}};
+  for (const auto& c : cases) {
+    command(c.tool), click({20, 57});  // the first is for the chosen tool only
+    UStatusAnnounce("-");
+    click(c.at), command(cmd::kFinish);
+    EXPECT_EQ(std::string(Ui->block->status).find("dotted box") != std::string::npos, c.isTold)
+        << c.what << ": " << Ui->block->status;
+    command(IDM_LET_GO);
+  }
 }
 
 TEST_F(HandEdits, ARunChangesItsLayerAndLosesTheViaThatJoinsNothing) {

@@ -106,6 +106,31 @@ TEST_F(Hand, AClickWhereALinkBeginsRoutesItAndLeavesTheTrackThere) {
   }
 }
 
+/// Zoomed in so far that a tenth of a grid is near.
+TEST_F(Hand, AClickTakesTheCopperOfTheCurrentLayerHoweverWideItIs) {
+  const int line = unrouted({30, 21}, {50, 21}), wide = route({{10, 20}, {70, 20}});
+  const int below = route({{40, 10, 2}, {40, 30}}), last = unrouted({30, 19}, {50, 19});
+  ConnGetPtr(wide)->corner[0].width = 3 * kGrid;
+  start(cmd::kDefaultRouting);
+  zoomTo({40, 20}, 10);
+  const struct {
+    const char* what;
+    Step at;
+    int layer, taken;
+  } cases[] = {{"far from its middle", {38, 21.3}, 1, wide},
+               {"over the middle of another layer's", {40, 20.5}, 1, wide},
+               {"under it", {40, 20.5}, 2, below},
+               {"beside it", {38, 21.6}, 1, 0},
+               {"of another layer, far from its middle", {38, 20.5}, 2, 0},
+               {"a line that is nearer than its middle", {38, 21.05}, 1, line},
+               {"the same, of a later connection", {42, 18.95}, 1, last}};
+  for (const auto& c : cases) {
+    WinSetLayer(c.layer), hold(c.at);
+    EXPECT_EQ(MzGoal.connIndex, c.taken) << c.what;
+    command(IDM_LET_GO);
+  }
+}
+
 TEST_F(Hand, ALayerKeyMakesAViaAndTheEndPadEndsTheRoute) {
   const int id =
       route(pad({10, 10}, kBigPad), pad({70, 20}, kBigPad), {{10, 10, 0}, {70, 20}}, "A");
