@@ -30,8 +30,10 @@ bool ErrorPickNearest() {
                       (marker.layer != 0 ? std::abs(marker.layer - Ui->layer) : 0);
     if (score < least) least = score, best = id;
   }
-  if (best != 0) WinSetLayer(std::min<int>(take(best).layer, boardHeader().layerCount));
-  return best != 0;
+  if (best == 0) return false;
+  const int layer = std::min<int>(take(best).layer, boardHeader().layerCount);
+  if (layer != 0) WinSetLayer(layer);
+  return true;
 }
 
 bool ErrorPickBox(bool onlyInBox, int spared = 0) {

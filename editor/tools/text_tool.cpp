@@ -171,7 +171,7 @@ int tools::TextToolPick() {
   std::string prefix = messageText(kTextPrefix, text.text);
   if (text.owner < 0) prefix += filledText("(\"%s\") ", {NameStr(CompGetPtr(-text.owner)->name)});
   UStatusSetPrefix(AltGetMax() == 1 ? prefix.c_str() : "");
-  WinSetLayer(text.layer);
+  if (text.layer != 0) WinSetLayer(text.layer);
   return 1;
 }
 

@@ -204,7 +204,6 @@ void setCommandStates() {
     UMenuSetState(tool, kMenuUnchecked);
     UMenuSetState(tool, kMenuGreyed);
   }
-  UMenuSetState(cmd::kUndo, kMenuGreyed);
   UStatusPrompt(kPrompt);
   followRoutingGrid();
 }

@@ -136,9 +136,12 @@ void openDensity(int command) {
 }
 
 void openDesign() {
-  if (LibManUsesOwnDb() && activeWindow() != windowOfKind(kDesignWindow))
+  const bool isElsewhere = activeWindow() != windowOfKind(kDesignWindow);
+  if (LibManUsesOwnDb() && isElsewhere)
     return void(platform::sendMessage(LibManWindow(), platform::WM_CLOSE));  // and comes back
   if (Ui) Ui->toolFlags = 0;
+  if (void* const graph = isElsewhere ? windowOfKind(kDensityWindow) : nullptr)
+    platform::sendMessage(graph, platform::WM_CLOSE);  // which gives the view back
   openWindow(kDesignWindow);
 }
 
@@ -209,9 +212,10 @@ void followCopper() {
   if (joinsChanged || markersChanged) ViewRepaintAll();
 }
 
-/// A key, a pick or a track may have made another layer current.
+/// A key, a pick or a track may have made another layer current. Nothing has the global one's
+/// colour.
 void followLayer() {
-  if (Mode.busy || !isBoardLoaded() || !UiView) return;
+  if (Mode.busy || !isBoardLoaded() || !UiView || Ui->layer == 0) return;
   if (UiView->paintedLayer >= 0 && UiView->paintedLayer != Ui->layer) WinGraph(cmd::kRedraw);
 }
 

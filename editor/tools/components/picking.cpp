@@ -10,6 +10,7 @@
 #include "editor/tools/common/session.h"
 #include "editor/views/views.h"
 #include "messages/tools.h"
+#include "zibdb/exact_distances.h"
 #include "zibdb/layer_table.h"
 
 using namespace tools;
@@ -65,30 +66,15 @@ bool needsExactPick() {
   return Ui->kind != kPlaceWindow && (prefs.autoTool || Ui->toolFlags & kFreeViaOrTestPoint);
 }
 
-std::optional<int> padScore(const DbComp& component, const DbSymPad& pad, int layer) {
-  const Point at{pad.x, pad.y};
-  int score = distance(at, pointer());
-  int radius = boardHeader().placementGridX;
-  bool isInBox = true;
-  if (layer != 0) {
-    int reach[4];
-    radius = ThruGetRadius(pad.padstack, layer, component.rotation, reach);
-    isInBox =
-        isInside(pointer(), {at.x - reach[0], at.y - reach[1], at.x + reach[2], at.y + reach[3]});
-  }
-  const bool hits = isInBox && score <= radius;
-  if (!hits && needsExactPick()) return {};
-  if (layer != Ui->layer) return score + 1;
-  return hits ? 0 : score;
-}
-
-/// Of what is equally near, the sort is meant that the tool is for: a via may lie in a pad.
+/// What has copper of the current layer under the pointer comes before all else: first the sort
+/// that the tool is for, as a via may lie in a pad. Then the nearest counts.
 struct Search {
   ComponentHit hit;
-  std::pair<int, bool> best{INT_MAX, true};
+  std::tuple<bool, bool, int, bool> best{true, true, INT_MAX, true};
 
-  void offer(int score, ComponentHit candidate) {
-    const std::pair offered{score, !isWantedSort(latestComp(candidate.component))};
+  void offer(int away, ComponentHit candidate, bool isUnderPointer = false) {
+    const bool isOther = !isWantedSort(latestComp(candidate.component));
+    const std::tuple offered{!isUnderPointer, isUnderPointer && isOther, away, isOther};
     if (offered < best) best = offered, hit = candidate;
   }
 
@@ -98,9 +84,13 @@ struct Search {
     for (int index = pads; index >= 1; --index) {
       DbSymPad pad;
       SymGetPadFromAlt(&component, index, &pad);
-      const int layer = pickLayerOf(pad.padstack);
-      if (const auto score = padScore(component, pad, layer))
-        offer(*score, {id, index, layer != 0 ? layer : 1});
+      const int layer = pickLayerOf(pad.padstack), away = distance({pad.x, pad.y}, pointer());
+      const bool hits = layer != 0
+                            ? gap(Figure::disc(pointer()), *Figure::pad(id, index, layer)) == 0
+                            : away <= boardHeader().placementGridX;
+      if (!hits && needsExactPick()) continue;
+      const bool isCurrent = layer != 0 && layer == Ui->layer;
+      offer(away + !isCurrent, {id, index, layer != 0 ? layer : 1}, hits && isCurrent);
     }
   }
 };

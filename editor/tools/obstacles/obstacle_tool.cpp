@@ -69,11 +69,15 @@ int changeInPlace(Change change) {
 
 int ObsToolChoice(int command);
 
+/// On the global layer it would lie on every film.
+bool isCopper(int kind) {
+  return kind == kObsTrack || kind == kObsCopperPour || isFilledKind(kind);
+}
+
 bool changeLevel(int layer) {
   for (const AltView& entry : editEntries(kKindObstacle)) {
     const int kind = recordOf<DbObs>(entry).kind;
-    if (layer != 0 || (kind != kObsTrack && kind != kObsCopperArea && kind != kObsCopperPour))
-      continue;
+    if (layer != 0 || !isCopper(kind)) continue;
     ObsToolChoice(IDM_LET_GO);
     return refuse(kind == kObsTrack ? kTrackNeedsLayer : kCopperNeedsLayer), false;
   }
@@ -151,6 +155,8 @@ void describeNew(DbObs& obstacle) {
     if (model->net > 0) obstacle.net = model->net;
     if (isForWholeBoard(model->kind)) obstacle.layer = model->layer;
   }
+  if (obstacle.layer == 0 && isCopper(obstacle.kind))
+    obstacle.kind = kObsRouteKeepOut, obstacle.net = kNoNet;
   obstacle.name = edits::createFreeName(ObsFind, NameStr(obstacle.name));
   obstacle.uid = DbCreateUID();
 }

@@ -135,7 +135,7 @@ int UaPick() {
   if (Ui->tool != kDimensionTool) uaPickCorner(entry, *stored, *placed);
   AltStore(&entry, stored.get());
   announce(best.id);
-  WinSetLayer(stored->layer);
+  if (stored->layer != 0) WinSetLayer(stored->layer);
   Ui->movedX = Ui->movedY = 0;
   return 1;
 }

@@ -128,7 +128,7 @@ TEST_F(Components, AClickOnAViaInAPadTakesWhatTheToolIsFor) {
     change(id, [](DbComp& c) { c.freeVia = kFreeVia; });
     return id;
   };
-  const Point onOlder{2400, 2000}, onYounger{4000, 4000};  // than the via
+  const Point onOlder{2450, 2000}, onYounger{4000, 4000};  // than the via, also beside its middle
   const int first = viaAt("V1", onOlder), second = viaAt("V2", onYounger);
   const int u3 = board.component("U3", onYounger).pad({0, 0});
   start(kComponentTool);
@@ -144,6 +144,22 @@ TEST_F(Components, AClickOnAViaInAPadTakesWhatTheToolIsFor) {
     command(c.command), click(c.at);
     EXPECT_EQ(AltGetFirst(kKindComponent), c.picked);
     command(IDM_LET_GO);
+  }
+}
+
+TEST_F(Components, AClickTakesThePadThatIsThereHoweverItsPartIsTurned) {
+  constexpr int kPads = 4, kPitch = 400;
+  board.padstack(1, kShapeRectangle, 120, 500);
+  start(kPinTool);
+  for (const int degrees : {0, 30, 45, 90}) {
+    const int angle = degrees * kQuarterTurn / 90;
+    changeComponent(u1, [=](DbComp& c) { c.rotation = int16_t(angle); });
+    for (int i = 0; i < kPads; ++i)
+      for (const Point onPad : Places{{0, 0}, {100, 480}, {-100, -480}}) {
+        click(moved(originOf(u1), turned(moved(onPad, {i * kPitch, 0}), angle)));
+        EXPECT_EQ(AltGetDepth() > 0 ? pickedPin().pad : 0, i + 1) << degrees << " at " << onPad.y;
+        command(IDM_LET_GO);
+      }
   }
 }
 

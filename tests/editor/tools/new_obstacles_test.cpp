@@ -36,6 +36,18 @@ TEST_F(NewObstacles, KeepPartsOutOnAllLayersAsTheOneBeforeDoes) {
   EXPECT_EQ(ObsGetPtr(boardHeader().obstacleCount)->layer, 0);
 }
 
+TEST_F(NewObstacles, KeepTracksOutOfAllLayersOnceThePersonHasChosenTheGlobalOne) {
+  choose(kObstacleTool), press('2');
+  click({1500, 0}), press(platform::VK_ESCAPE);
+  EXPECT_EQ(Ui->layer, 2) << "the board's outline lies on all layers, and chooses none";
+  press('0');
+  for (const int x : {500, 1000}) {
+    EXPECT_EQ(kindOfBox({x, 500}, {x + 300, 800}), kObsRouteKeepOut);
+    EXPECT_EQ(ObsGetPtr(boardHeader().obstacleCount)->layer, 0);
+    choose(cmd::kUndo);
+  }
+}
+
 TEST_F(NewObstacles, StayTheLineThatIsDrawnAfterAClosedShape) {
   drawBox({500, 500}, {800, 800}), press(platform::VK_ESCAPE);
   changeObstacleAt({500, 650}, set(kObstacleKind, "Placement outline"));

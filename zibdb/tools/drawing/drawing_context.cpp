@@ -38,7 +38,8 @@ int DrawInit() {
   PaletteInit();
   ColorTablesLoad();
   if (drawHooks.colorsLoaded) drawHooks.colorsLoaded();
-  ensureVisible(Ui->layer);
+  // A new window has no layer yet; in others a person has chosen the global one.
+  if (Ui->layer != 0 || Ui->previousLayer == 0) ensureVisible(Ui->layer);
   ensureVisible(Ui->previousLayer);
   if (drawHooks.viewOpens) drawHooks.viewOpens();
   PadUnderlayBuild();

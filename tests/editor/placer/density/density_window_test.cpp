@@ -62,6 +62,9 @@ TEST_F(DensityWindow, ShowsWhereTheBoardIsCrowdedAndLeavesItAsItWas) {
   script::settle();
   EXPECT_EQ(modified, 0);
   EXPECT_EQ(header().viewWidth, 6000) << "the design window's zoom is back";
+  UWindowCreate(kDensityWindow, 0, 0), script::settle();
+  FrameCommand(kDesignWindow), script::settle();
+  EXPECT_EQ(header().viewWidth, 6000) << "by way of the menu, too";
 }
 
 TEST_F(DensityWindow, EscapeLeavesTheMapOutUntilTheNextDrawing) {
