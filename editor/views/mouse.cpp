@@ -39,7 +39,8 @@ struct MouseState {
   Drag drag = Drag::None;
   Point pressedAt;  ///< where the drag began, off the grid
   int pressedWhen = 0;
-  bool isClick = false;  ///< of the button, for which something is being selected
+  bool hasBegun = false;  ///< what rests has come along, or the drag found it on the pointer
+  bool isClick = false;   ///< of the button, for which something is being selected
   int refusals = 0;
   int arrowStep = 1;  ///< grid steps that the next arrow key moves; a held key gets faster
   bool atEdge = false;
@@ -99,12 +100,39 @@ void snapCursor() {
   Ui->movedY = clamped(int64_t{Ui->movedY} + Ui->snappedY - formerY);
 }
 
+/// Also where a hand that trembles has crossed the middle between two points of the grid.
+bool stayedInPlace() {
+  const auto [x, y] = mouse.pressedAt;
+  const bool isSamePoint = std::abs(int64_t{Ui->snappedX} - Ui->pressX) < Ui->gridX &&
+                           std::abs(int64_t{Ui->snappedY} - Ui->pressY) < Ui->gridY;
+  return isSamePoint || (std::abs(ViewPixelX(Ui->mouseX) - ViewPixelX(x)) <= kTremble &&
+                         std::abs(ViewPixelY(Ui->mouseY) - ViewPixelY(y)) <= kTremble);
+}
+
 /// The picked objects come along from here on, drawn in full.
 void initialiseDrag() {
+  mouse.hasBegun = true;
   Ui->anchorX = Ui->snappedX;
   Ui->anchorY = Ui->snappedY;
   WinGraph(IDM_DRAG_INIT);
   if (Ui) WinGraph(cmd::kFollowPointer);
+}
+
+void moveCursor(Point to) {
+  Ui->mouseX = to.x;
+  Ui->mouseY = to.y;
+  snapCursor();
+}
+
+/// What rests comes along from where the button was pressed: there the pointer is until it follows.
+void takeAlong() {
+  if (!mouse.hasBegun && stayedInPlace()) return;
+  const Point here{Ui->mouseX, Ui->mouseY};
+  if (!mouse.hasBegun) moveCursor(mouse.pressedAt);
+  initialiseDrag();
+  if (!Ui) return;
+  Ui->movedX = Ui->movedY = 0;
+  moveCursor(here);
 }
 
 void dragOn() {
@@ -114,7 +142,7 @@ void dragOn() {
   if (AltGetDepth() == 0 || Ui->flags & kWinBoxDrag) {
     DragBoxToggle();
   } else if (prefs.microsoftStyle && !Ui->followsPointer) {
-    initialiseDrag();
+    takeAlong();
   }
   if (Ui) WinGraph(IDM_MOUSE_DRAG);
 }
@@ -123,6 +151,7 @@ void beginDrag(Drag drag, int command) {
   mouse.drag = drag;
   mouse.pressedAt = {Ui->mouseX, Ui->mouseY};
   mouse.pressedWhen = int(platform::messageTime());
+  mouse.hasBegun = Ui->followsPointer;
   if (Ui->dragBoxShown) DragBoxToggle();  // while its corners are still known
   Ui->pressX = Ui->releaseX = Ui->snappedX;
   Ui->pressY = Ui->releaseY = Ui->snappedY;
@@ -132,15 +161,6 @@ void beginDrag(Drag drag, int command) {
 
 void order(int& low, int& high) {
   if (low > high) std::swap(low, high);
-}
-
-/// Also where a hand that trembles has crossed the middle between two points of the grid.
-bool stayedInPlace() {
-  const auto [x, y] = mouse.pressedAt;
-  const bool isSamePoint = std::abs(int64_t{Ui->snappedX} - Ui->pressX) < Ui->gridX &&
-                           std::abs(int64_t{Ui->snappedY} - Ui->pressY) < Ui->gridY;
-  return isSamePoint || (std::abs(ViewPixelX(Ui->mouseX) - ViewPixelX(x)) <= kTremble &&
-                         std::abs(ViewPixelY(Ui->mouseY) - ViewPixelY(y)) <= kTremble);
 }
 
 void selectHere() {

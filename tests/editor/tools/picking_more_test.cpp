@@ -109,6 +109,28 @@ TEST_F(PickingMore, KeepsWhatWasPickedBeforeASave) {
   EXPECT_EQ(pickedRecords(), 3);
 }
 
+// In one stroke, however little the mouse tells of it, and not for a hand that only trembles.
+TEST_F(PickingMore, ThenGoesAsFarAsThePointer) {
+  start(kComponentTool);
+  const StoredBoard before;
+  for (const Pair& pair : kPairs) {
+    SCOPED_TRACE(pair.name);
+    const Point from = moved(pair.other, {40, 0}), to = moved(from, {500, 700});
+    const auto moveBoth = [&](auto move) {
+      command(pair.tool), pickBoth(pair), point(from), move(), command(IDM_LET_GO);
+      const StoredBoard after;
+      if (after != before) command(cmd::kUndo);
+      return after;
+    };
+    const auto stroke = [&](Point end) { drag(pixelOf(from.x, from.y), pixelOf(end.x, end.y)); };
+    const StoredBoard led =
+        moveBoth([&] { command(cmd::kFollowPointer), point(to), command(cmd::kFollowPointer); });
+    EXPECT_NE(led, before);
+    EXPECT_EQ(moveBoth([&] { stroke(to); }).changesSince(led), "");
+    EXPECT_EQ(moveBoth([&] { stroke(moved(from, {30, 0})); }).changesSince(before), "");
+  }
+}
+
 // A part's texts lie in its own frame.
 TEST_F(PickingMore, TakesTheNamesOfTurnedPartsWhereThePointerGoes) {
   constexpr Point kWay{0, 700};
