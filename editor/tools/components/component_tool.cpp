@@ -42,7 +42,8 @@ int workOnPicked(Work work) {
 
 template <class Change>
 int changePicked(Change change) {
-  return workOnPicked([&] { beginChange(), change(); });
+  workOnPicked([&] { beginChange(), change(); });
+  return UiUpdateStatus(), 1;
 }
 
 /// Free vias come along when a part that follows the pointer is moved.

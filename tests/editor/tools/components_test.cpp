@@ -43,6 +43,7 @@ TEST_F(Components, ThePlaceWindowTellsHowAMoveChangesTheLengths) {
     const std::string line = status(), word = "Connections ";
     return std::stod(line.substr(line.find(word) + word.size()));
   };
+  changeHeader([](dbView& header) { header.baseUnitInches = 0.001; });
   start(kComponentTool), command(cmd::kPlaceMode), command(kComponentTool);
   point({4000, 4000});
   const double before = told();
@@ -51,6 +52,9 @@ TEST_F(Components, ThePlaceWindowTellsHowAMoveChangesTheLengths) {
   EXPECT_GT(change, 0);
   command(cmd::kZoomWindow), command(IDM_LET_GO);
   EXPECT_EQ(told(), change);
+  command(cmd::kRotate);
+  EXPECT_NE(told(), change);
+  for (int turn = 1; turn < 4; ++turn) command(cmd::kRotate);
   click({8000, 3000});
   EXPECT_NEAR(told(), before + change, 0.011);
   command(cmd::kUndo);
