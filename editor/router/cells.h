@@ -10,8 +10,6 @@
 #include "editor/router/router_state.h"
 #include "zibdb/boxes.h"
 
-constexpr int kBorderCells = 12;  ///< around the inner box: no route runs there
-
 inline int floorDivided(int64_t value, int64_t by) {
   return clamped(value / by - (value % by < 0));
 }
@@ -79,7 +77,11 @@ struct CellBox {
 };
 
 inline CellBox allCells() { return {{0, 0}, {UrState.cellsX - 1, UrState.cellsY - 1}}; }
-inline CellBox innerCells() { return allCells().grown(-kBorderCells); }
+inline CellBox innerCells() { return allCells().grown(-UrState.border); }
+inline Extents innerBoxOf(const Extents& map) {
+  const int64_t margin = int64_t{UrState.border / 2} * UrState.grid;
+  return grown(map, -margin, -margin);
+}
 
 /// Cuts the segment down to what lies in `box`; false when nothing does.
 bool mzClipSeg(Cell& a, Cell& b, const CellBox& box);

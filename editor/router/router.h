@@ -16,7 +16,9 @@ void UrClose();  ///< also when nothing is set up
 /// What switch b asks for once the board is there: route it, and with k save it and end.
 void startBatchRouting();
 
-int mzGridInit();  ///< takes up the header's grid; 0 when that or the map's place has changed
+/// Takes up the header's grid, and what the inner box leaves around it. 0 when that grid or the map's
+/// place has changed.
+int mzGridInit();
 int MapCalcEstimatedMem(const DbSf* strategy);  ///< bytes for a map of its size
 
 /// Sets the goal's `layerEnable`, and the vias to pick from, for the net.

@@ -20,12 +20,14 @@ namespace {
 
 using namespace texts::route_window_box;
 
-constexpr int kSpareCells = 24;  ///< what the map is larger than the view, both ways
 constexpr int kFewestCells = 4, kMostCells = 500;
 
 /// The box follows the mouse from one click until the button goes down for the next.
 enum class Box { Lying, Carried, BeingPutDown };
 Box box = Box::Lying;
+
+/// What the map is larger than the view, both ways: what is in view lies well within the inner box.
+int spareCells() { return UrState.border + 12; }
 
 int routingGrid() { return std::max(int{boardHeader().routingGrid}, 1); }
 
@@ -65,8 +67,8 @@ void zoomToMap(int x, int y) {
   DbSf strategy;
   SfGet(&strategy);
   const int64_t grid = routingGrid();
-  ZoomToKeepCursor(x, y, clamped(grid * (strategy.mapWidth - kSpareCells)),
-                   clamped(grid * (strategy.mapHeight - kSpareCells)));
+  ZoomToKeepCursor(x, y, clamped(grid * (strategy.mapWidth - spareCells())),
+                   clamped(grid * (strategy.mapHeight - spareCells())));
 }
 
 void putDown() {
@@ -97,7 +99,7 @@ void takeBoxAsMap() {
   const int64_t height = int64_t{Ui->releaseY} - Ui->pressY;
   if (width / grid < kFewestCells || height / grid < kFewestCells)
     return UMessage(LangStr(kBoxTooSmall));
-  const int64_t columns = width / grid + kSpareCells, rows = height / grid + kSpareCells;
+  const int64_t columns = width / grid + spareCells(), rows = height / grid + spareCells();
   if (columns > kMostCells || rows > kMostCells) return UMessage(LangStr(kMapTooLarge));
 
   DbSf present;

@@ -85,13 +85,12 @@ struct PageStep {
 
 /// The routing map moves on by as many cells as its windows do not share.
 PageStep pageStep(const dbView& header) {
-  constexpr int kMargins = 12;
   if (isRouteWindow() && isSweepRunning()) {
     DbSf strategy;
     SfGet(&strategy);
     const int64_t grid = header.routingGrid;
-    return {(strategy.mapWidth - strategy.overlapX - kMargins) * grid,
-            (strategy.mapHeight - strategy.overlapY - kMargins) * grid};
+    return {(strategy.mapWidth - strategy.overlapX - UrState.border) * grid,
+            (strategy.mapHeight - strategy.overlapY - UrState.border) * grid};
   }
   return {int64_t{header.viewRight} - header.viewLeft - header.viewWidth / 10,
           int64_t{header.viewTop} - header.viewBottom - header.viewHeight / 10};

@@ -107,8 +107,7 @@ class MappedBoard : public testing::Test {
     UrState.pushEnabled = UrState.hopEnabled = true;
     UrState.anyLayerFlag8 = LevGetPtr(2)->flags & kLayerJumper;
     UrState.cellsX = UrState.cellsY = 2 * kSide + 1;
-    UrState.mapBox = UrState.innerBox = {0, 0, kSide * kGrid, kSide * kGrid};
-    UrState.innerBox.grow(-kBorderCells / 2 * kGrid);
+    UrState.mapBox = {0, 0, kSide * kGrid, kSide * kGrid};
     ASSERT_TRUE(mzInit(1));
     mzGridInit();
     PrepCost(0);

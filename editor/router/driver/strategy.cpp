@@ -12,7 +12,6 @@
 
 namespace {
 
-constexpr int kMarginSquares = kBorderCells / 2;
 constexpr int16_t kSmallestMap = 28, kLargestMap = 500;
 
 /// In squares of the grid.
@@ -58,12 +57,6 @@ Extents mapAround(Point centre, const DbSf& strategy) {
           clamped(low + size.height * grid)};
 }
 
-Extents innerBoxOf(const Extents& map) {
-  const int64_t margin = int64_t{kMarginSquares} * std::max(int{boardHeader().routingGrid}, 1);
-  return {clamped(map.xMin + margin), clamped(map.yMin + margin), clamped(map.xMax - margin),
-          clamped(map.yMax - margin)};
-}
-
 /// One step, unless the window reaches the edge of `board` on that side already.
 bool stepWindow(Point& centre, int direction, const Extents& board) {
   constexpr int kShortestStep = 12;
@@ -79,7 +72,7 @@ bool stepWindow(Point& centre, int direction, const Extents& board) {
       isVertical(direction) ? size.height - size.overlapY : size.width - size.overlapX;
   const int sign = direction == kSweepLeft || direction == kSweepDown ? -1 : 1;
   const int way =
-      clamped(int64_t{sign} * std::max(squares - 2 * kMarginSquares, kShortestStep) * UrState.grid);
+      clamped(int64_t{sign} * std::max(squares - UrState.border, kShortestStep) * UrState.grid);
   const Point next = moved(centre, isVertical(direction) ? Point{0, way} : Point{way, 0});
   return std::exchange(centre, next) != next;
 }
@@ -142,7 +135,6 @@ int placeMap(Point centre) {
   SfGet(&strategy);
   clean(strategy);
   UrState.mapBox = mapAround(centre, strategy);
-  UrState.innerBox = innerBoxOf(UrState.mapBox);
   return mzGridInit();
 }
 

@@ -358,7 +358,7 @@ class Seeder {
 
   /// The odd cells of one edge: cheapest where the end lies, and on layers that run across it.
   void seedEdge(const Exit& exit, bool isUpright, int at) const {
-    constexpr int kFromCorner = kBorderCells + 3;
+    const int fromCorner = UrState.border + 3;
     const auto along = [&](Point p) { return isUpright ? cellOf(p).y : cellOf(p).x; };
     const int last = (isUpright ? UrState.cellsY : UrState.cellsX) - 1;
     int best = along(isSource_ ? MzGoal.srcPoint : MzGoal.tgtPoint);
@@ -368,7 +368,7 @@ class Seeder {
       if (!MzGoal.layerEnable[layer]) continue;
       const StepCost plain = plainCost(layer);
       const int base = (isUpright ? plain.h > plain.v : plain.h < plain.v) ? viaCost(0) : 0;
-      for (int i = kFromCorner; i <= last - kFromCorner; i += 2) {
+      for (int i = fromCorner; i <= last - fromCorner; i += 2) {
         const int cost =
             int(std::min<int64_t>(std::abs(i - best) * perCell / 3 + base, kDearestVia));
         seedAndRecord(exit, isUpright ? Cell{at, i} : Cell{i, at}, layer, cost, false);

@@ -11,6 +11,7 @@
 #include "editor/router/shove/shove.h"
 #include "zibdb.h"
 #include "zibdb/layer_table.h"
+#include "zibdb/routed_copper.h"
 
 namespace {
 
@@ -26,6 +27,22 @@ void numberLayers() {
     maze.planeOf[layer] = int(maze.routedLayers.size());
   }
   maze.viaTypes = std::min(header.viaPadstackCount, header.padstackCount);
+}
+
+/// The map's edge counts as copper, so what ends at the inner box needs its room outside of it: on a
+/// fine grid more than the usual squares. At least half of the map's width and height stays inside.
+int marginSquares() {
+  constexpr int64_t kUsual = 6, kHeldByUsual = 4, kMost = 60;
+  int reach = 0;
+  for (int via = 1; via <= maze.viaTypes; ++via) reach = std::max(reach, viaReach(via));
+  for (int id = 1; id <= boardHeader().connectionCount; ++id)
+    for (const DbCrn& track : segmentsOf(*ConnGetPtr(id))) reach = std::max(reach, track.width / 2);
+  const int64_t room = int64_t{reach} + std::ranges::max(MzLevTable[0].rowMax);
+  const int64_t needed = room / UrState.grid;
+  if (needed <= kHeldByUsual) return kUsual;
+  const Extents& map = UrState.mapBox;
+  const int64_t side = std::min(int64_t{map.xMax} - map.xMin, int64_t{map.yMax} - map.yMin);
+  return int(std::min({needed + kUsual, kMost, side / UrState.grid / 4}));
 }
 
 enum Outcode { kAbove = 1, kBelow = 2, kLeftOf = 4, kRightOf = 8 };
@@ -83,6 +100,9 @@ int mzGridInit() {
   static Cell knownShift;
   const int grid = std::max(int{boardHeader().routingGrid}, kSmallestGrid);
   const bool sameGrid = std::exchange(UrState.grid, grid) == grid;
+  const int border = 2 * marginSquares();
+  if (std::exchange(UrState.border, border) != border) UrState.mapValid = false;
+  UrState.innerBox = innerBoxOf(UrState.mapBox);
   const Cell shift{halfGridLineAt(UrState.mapBox.xMin), halfGridLineAt(UrState.mapBox.yMin)};
   OutFormat("mzGridInit: Shift [%d,%d]", shift.x, shift.y);
   return std::exchange(knownShift, shift) == shift && sameGrid;

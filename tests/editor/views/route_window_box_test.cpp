@@ -12,7 +12,8 @@ namespace {
 
 constexpr Colour kMagenta = rgb(255, 0, 255);
 
-/// A map of 60 by 40 squares of 100 units: all of it is in view.
+/// A map of 60 by 40 squares of 100 units: all of it is in view. They are so small that the inner box
+/// leaves 10 of them on each side.
 class RouteWindowBox : public DesignView {
  protected:
   RouteWindowBox() {
@@ -67,7 +68,7 @@ TEST_F(RouteWindowBox, LiesAroundTheMiddleOfTheViewDottedUntilTheListIsMade) {
                          UrState.mapBox.yMax}),
             (std::vector{2000, 400, 8000, 4400}))
       << "it begins at an even square";
-  EXPECT_EQ(UrState.innerBox.xMin, 2600);
+  EXPECT_EQ(UrState.innerBox.xMin, 3000);
   EXPECT_GT(edgeDrawn(), 10);
   EXPECT_LT(edgeDrawn(), 90);
 
@@ -91,14 +92,14 @@ TEST_F(RouteWindowBox, IsPickedUpAndPutDownElsewhere) {
   const platform::Point there = pixelOf(7000, 3000);
   script::moveMouse(window, there);
   script::settle();
-  EXPECT_EQ(Ui->releaseX - Ui->pressX, 4800) << "the inner box follows the mouse";
+  EXPECT_EQ(Ui->releaseX - Ui->pressX, 4000) << "the inner box follows the mouse";
   script::pressButton(window, there);
   script::moveMouse(window, {there.x + 1, there.y});  // a hand trembles
   script::releaseButton(window, {there.x + 1, there.y});
   script::settle();
 
   EXPECT_EQ((::Point{header().viewCentreX, header().viewCentreY}), (::Point{7000, 3000}));
-  EXPECT_EQ(header().viewWidth, (60 - 24) * 100);
+  EXPECT_EQ(header().viewWidth, (60 - 32) * 100);
   expectAsBefore();
 }
 
@@ -120,8 +121,8 @@ TEST_F(RouteWindowBox, TakesTheSizeOfADraggedBoxIfItCan) {
   command(cmd::kZoomPrevious);
   Ui->gridX = Ui->gridY = 100;
   drag(pixelOf(1000, 1000), pixelOf(4000, 3000));
-  EXPECT_EQ(strategy().mapWidth, 30 + 24);
-  EXPECT_EQ(strategy().mapHeight, 20 + 24);
+  EXPECT_EQ(strategy().mapWidth, 30 + 32);
+  EXPECT_EQ(strategy().mapHeight, 20 + 32);
   EXPECT_EQ((::Point{header().viewCentreX, header().viewCentreY}), (::Point{2500, 2000}));
   expectAsBefore();
 }

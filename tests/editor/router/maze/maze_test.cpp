@@ -381,8 +381,20 @@ TEST_F(Router, PathsThatNeverFitUseUpTheAttemptsAndLeaveTheCopper) {
   EXPECT_FALSE(hasTrack(latestConn(id)));
 }
 
+TEST_F(Router, LeadsTracksToTheWindowsEdgeWhateverRoomTheyNeed) {
+  const int thin = unrouted({-20, 30}, {140, 30}), mains = unrouted({-20, 60}, {140, 60});
+  for (const int layer : {1, 2}) {
+    DbAttr rule;
+    AttrGet(kAttrNetSpacing, kKindNet, latestConn(mains).net, layer, &rule);
+    rule.value = 9 * kGrid;
+    AttrPut(&rule);
+  }
+  mapForRouting();
+  for (const int id : {thin, mains}) EXPECT_EQ(attempt(id).result, kRouted) << id;
+}
+
 TEST_F(Router, ATrackRippedAlongTheWindowsEdgeIsNotGivenUpSilently) {
-  constexpr int kEdge = kSide - kBorderCells / 2;
+  constexpr int kEdge = kSide - 6;  // of the inner box
   const int id = route({{100, 30}, {kEdge, 30}, {kEdge, 70}, {100, 70}});
   map();
   MzGoal.hopCount = MzGoal.hopCrn[1] = 1;
