@@ -29,8 +29,8 @@ void numberLayers() {
   maze.viaTypes = std::min(header.viaPadstackCount, header.padstackCount);
 }
 
-/// The map's edge counts as copper, so what ends at the inner box needs its room outside of it: on a
-/// fine grid more than the usual squares. At least half of the map's width and height stays inside.
+/// Around the inner box. The map's edge counts as copper, and what ends at the box needs room from
+/// it: on a fine grid that takes more squares. Half of the map's width and height stays inside.
 int marginSquares() {
   constexpr int64_t kUsual = 6, kHeldByUsual = 4, kMost = 60;
   int reach = 0;

@@ -12,8 +12,8 @@ namespace {
 
 constexpr Colour kMagenta = rgb(255, 0, 255);
 
-/// A map of 60 by 40 squares of 100 units: all of it is in view. They are so small that the inner box
-/// leaves 10 of them on each side.
+/// A map of 60 by 40 squares of 100 units: all of it is in view. They are so small that the inner
+/// box leaves 10 of them on each side.
 class RouteWindowBox : public DesignView {
  protected:
   RouteWindowBox() {
