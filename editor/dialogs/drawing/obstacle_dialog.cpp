@@ -24,6 +24,7 @@ using namespace texts::obstacle_kinds;
 using texts::obstacle_fields::kKindList;
 using texts::obstacle_fields::kObstacleLayer;
 using texts::obstacle_fields::kObstacleName;
+using tools::isCopper;
 
 enum : int { kWidthLabel = 62533, kGroupLabel = 62585, kHeightLabel = 62595, kSize = 62598 };
 
@@ -36,7 +37,6 @@ constexpr FlagBox kPourBoxes[] = {{kIsolateOwn, kObsIsolatesOwn},
 constexpr int kHighestGroup = 100;
 
 bool isFilled(int kind) { return isFilledKind(kind) || kind == kObsCopperPour; }
-bool isCopper(int kind) { return kind == kObsTrack || isFilled(kind); }
 bool hasGroup(int kind) { return kind == kObsGroupKeepIn || kind == kObsGroupKeepOut; }
 bool hasHeight(int kind) { return kind >= kObsComponentKeepIn && kind <= kObsPlacementOutline; }
 

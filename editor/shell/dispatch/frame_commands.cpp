@@ -136,11 +136,10 @@ void openDensity(int command) {
 }
 
 void openDesign() {
-  const bool isElsewhere = activeWindow() != windowOfKind(kDesignWindow);
-  if (LibManUsesOwnDb() && isElsewhere)
+  if (LibManUsesOwnDb() && activeWindow() != windowOfKind(kDesignWindow))
     return void(platform::sendMessage(LibManWindow(), platform::WM_CLOSE));  // and comes back
   if (Ui) Ui->toolFlags = 0;
-  if (void* const graph = isElsewhere ? windowOfKind(kDensityWindow) : nullptr)
+  if (void* const graph = windowOfKind(kDensityWindow))
     platform::sendMessage(graph, platform::WM_CLOSE);  // which gives the view back
   openWindow(kDesignWindow);
 }
@@ -212,8 +211,8 @@ void followCopper() {
   if (joinsChanged || markersChanged) ViewRepaintAll();
 }
 
-/// A key, a pick or a track may have made another layer current. Nothing has the global one's
-/// colour.
+/// A key, a pick or a track may have made another layer current. To redraw is to leave the global
+/// one.
 void followLayer() {
   if (Mode.busy || !isBoardLoaded() || !UiView || Ui->layer == 0) return;
   if (UiView->paintedLayer >= 0 && UiView->paintedLayer != Ui->layer) WinGraph(cmd::kRedraw);

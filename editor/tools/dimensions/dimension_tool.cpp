@@ -46,6 +46,7 @@ void showBand() { showEditAs(kDrawGhost), dimShowTarget(); }
 
 int rebuild() {
   placing.pickedAt.reset();
+  if (Ui->layer == 0) WinSetLayer(Ui->previousLayer);  // or it would be copper on every film
   const auto build = [] {
     discardSteps();
     AltPush();

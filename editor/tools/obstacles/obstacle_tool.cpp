@@ -69,11 +69,6 @@ int changeInPlace(Change change) {
 
 int ObsToolChoice(int command);
 
-/// On the global layer it would lie on every film.
-bool isCopper(int kind) {
-  return kind == kObsTrack || kind == kObsCopperPour || isFilledKind(kind);
-}
-
 bool changeLevel(int layer) {
   for (const AltView& entry : editEntries(kKindObstacle)) {
     const int kind = recordOf<DbObs>(entry).kind;

@@ -17,6 +17,11 @@ inline bool isForWholeBoard(int kind) {
                  kind);
 }
 
+/// What may have a net. On the global layer it would lie on every film.
+inline bool isCopper(int kind) {
+  return isAmong(kCopperAreas | kindSet(kObsTrack, kObsCopperPour), kind);
+}
+
 /// To the segment from corner `index`; beside the centre of an arc, to that arc.
 int distanceToPiece(const DbObs& outline, int index, Point p);
 void obsReverse(DbObs& outline);

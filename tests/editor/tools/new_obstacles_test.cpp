@@ -46,6 +46,8 @@ TEST_F(NewObstacles, KeepTracksOutOfAllLayersOnceThePersonHasChosenTheGlobalOne)
     EXPECT_EQ(ObsGetPtr(boardHeader().obstacleCount)->layer, 0);
     choose(cmd::kUndo);
   }
+  choose(kDimensionTool), click({500, 500}), click({1000, 500});
+  EXPECT_EQ(ObsGetPtr(boardHeader().obstacleCount)->layer, 2) << "a dimension is copper";
 }
 
 TEST_F(NewObstacles, StayTheLineThatIsDrawnAfterAClosedShape) {
