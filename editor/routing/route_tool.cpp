@@ -10,7 +10,6 @@
 #include "editor/routing/routing.h"
 #include "editor/sheets/sheets.h"
 #include "editor/shell/commands.h"
-#include "editor/shell/dispatch/command_routing.h"
 #include "editor/shell/dispatch/modes.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"

@@ -18,6 +18,8 @@
 #include "zibdb/routed_copper.h"
 #include "zibdb/scratch.h"
 
+bool isClickPassedOn = false;
+
 namespace {
 
 constexpr int kOtherLayerPenalty = 2;
@@ -57,8 +59,9 @@ void holdSegment(int i) {
 }
 
 /// Finds the segment under the pointer among the connections that it is offered. Copper of the
-/// current layer is hit wherever it lies, and hides that of the others. All else, open lines too,
-/// goes by the distance to its middle; the first of equals.
+/// current layer is hit wherever it lies, and hides that of the others, but not a text that another
+/// tool looks for. All else, open lines too, goes by the distance to its middle; the first of
+/// equals.
 class SegmentPick {
  public:
   using Suits = std::function<bool(const DbConn& connection, int segment)>;
@@ -73,8 +76,8 @@ class SegmentPick {
     for (int i = 0; i < lastCorner(connection); ++i) {
       const int layer = connection.corner[i].layer;
       const int distance = segDistance(&connection, i, place_, layer_, kOtherLayerPenalty);
-      const bool isHit =
-          layer != 0 && layer == layer_ && distance <= connection.corner[i].width / 2;
+      const bool isHit = layer != 0 && layer == layer_ && !isClickPassedOn &&
+                         distance <= connection.corner[i].width / 2;
       const bool isLine = layer == 0 && distance < pickRadius();
       if (distance >= nearest_.distance && !isHit && !isLine) continue;
       if (!isShown(layer) || (layer == 0 && !takesGaps)) continue;

@@ -14,7 +14,6 @@ void UiSetTool(int tool, int refresh);
 int UiNoToolEvent(int event);
 /// The tool to go back to after a datum or drill chart was placed.
 extern int toolBeforeMark;
-extern bool isClickPassedOn;  ///< by a tool that does not route, and has no use for it
 void drcDecision(int kind);  ///< takes up the routing map that the current tool needs
 void UiShowDragSize();
 void UiUndo();

@@ -10,6 +10,7 @@
 #include "editor/base/meanwhile.h"
 #include "editor/base/preferences.h"
 #include "editor/placer/placer.h"
+#include "editor/router/picking.h"
 #include "editor/routing/hand.h"
 #include "editor/routing/routing.h"
 #include "editor/shell/commands.h"
@@ -26,7 +27,6 @@
 #include "zibdb.h"
 
 int toolBeforeMark = 0;
-bool isClickPassedOn = false;
 
 namespace {
 

@@ -113,11 +113,13 @@ TEST_F(Hand, AClickTakesTheCopperOfTheCurrentLayerHoweverWideItIs) {
   ConnGetPtr(wide)->corner[0].width = 3 * kGrid;
   start(cmd::kDefaultRouting);
   zoomTo({40, 20}, 10);
+  prefs.autoTool = 1;
   const struct {
     const char* what;
     Step at;
-    int layer, taken;
+    int layer, taken, tool = kRouteTool;
   } cases[] = {{"far from its middle", {38, 21.3}, 1, wide},
+               {"there, for a tool whose texts may lie on it", {38, 21.3}, 1, 0, kTextTool},
                {"over the middle of another layer's", {40, 20.5}, 1, wide},
                {"under it", {40, 20.5}, 2, below},
                {"beside it", {38, 21.6}, 1, 0},
@@ -125,6 +127,7 @@ TEST_F(Hand, AClickTakesTheCopperOfTheCurrentLayerHoweverWideItIs) {
                {"a line that is nearer than its middle", {38, 21.05}, 1, line},
                {"the same, of a later connection", {42, 18.95}, 1, last}};
   for (const auto& c : cases) {
+    command(c.tool), click({44, 22.5});  // the first is for the chosen tool only
     WinSetLayer(c.layer), hold(c.at);
     EXPECT_EQ(MzGoal.connIndex, c.taken) << c.what;
     command(IDM_LET_GO);
