@@ -126,9 +126,10 @@ void moveCursor(Point to) {
 
 /// What rests comes along from where the button was pressed: there the pointer is until it follows.
 void takeAlong() {
-  if (!mouse.hasBegun && stayedInPlace()) return;
+  if (mouse.hasBegun) return initialiseDrag();  // it was put to rest meanwhile, or never follows
+  if (stayedInPlace()) return;
   const Point here{Ui->mouseX, Ui->mouseY};
-  if (!mouse.hasBegun) moveCursor(mouse.pressedAt);
+  moveCursor(mouse.pressedAt);
   initialiseDrag();
   if (!Ui) return;
   Ui->movedX = Ui->movedY = 0;

@@ -174,6 +174,7 @@ int PinToolChoice(int command) {
   if (changesPad && !editsFootprint()) return refuse(kNoFootprintEdits), 1;
   switch (command) {
     case IDM_DRAG_INIT:
+      if (!isFollowing()) pickedAt = pointer();
       Mode.choice = PinToolChoice;
       UStatusPrompt(editsFootprint() ? kMovingPrompt : kHeldPrompt);
       [[fallthrough]];

@@ -115,19 +115,25 @@ TEST_F(PickingMore, ThenGoesAsFarAsThePointer) {
   const StoredBoard before;
   for (const Pair& pair : kPairs) {
     SCOPED_TRACE(pair.name);
-    const Point from = moved(pair.other, {40, 0}), to = moved(from, {500, 700});
+    const Point from = moved(pair.other, {40, 0});
     const auto moveBoth = [&](auto move) {
       command(pair.tool), pickBoth(pair), point(from), move(), command(IDM_LET_GO);
       const StoredBoard after;
       if (after != before) command(cmd::kUndo);
       return after;
     };
-    const auto stroke = [&](Point end) { drag(pixelOf(from.x, from.y), pixelOf(end.x, end.y)); };
-    const StoredBoard led =
-        moveBoth([&] { command(cmd::kFollowPointer), point(to), command(cmd::kFollowPointer); });
-    EXPECT_NE(led, before);
-    EXPECT_EQ(moveBoth([&] { stroke(to); }).changesSince(led), "");
-    EXPECT_EQ(moveBoth([&] { stroke(moved(from, {30, 0})); }).changesSince(before), "");
+    const auto stroke = [&](Point way) {
+      drag(pixelOf(from.x, from.y), pixelOf(from.x + way.x, from.y + way.y));
+    };
+    for (const Point way : Places{{500, 700}, {70, 0}}) {
+      const StoredBoard led = moveBoth([&] {
+        command(cmd::kFollowPointer), point(moved(from, way)), command(cmd::kFollowPointer);
+      });
+      EXPECT_NE(led, before);
+      EXPECT_EQ(moveBoth([&] { stroke(way); }).changesSince(led), "");
+      EXPECT_EQ(moveBoth([&] { carry(from, way); }).changesSince(led), "");
+    }
+    EXPECT_EQ(moveBoth([&] { stroke({30, 0}); }).changesSince(before), "");
   }
 }
 
