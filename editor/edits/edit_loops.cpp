@@ -46,7 +46,7 @@ std::optional<Change> changeBetween(const HeldSpan& held, const DbConn& stored, 
     change.box.add(placeOf(stored.corner[first]));
     change.box.add(placeOf(stored.corner[second]));
     // A via that was moved with its track: that track is what the others followed.
-    change.endsBeforeGap = oldCount == 2 && first > 0 && newCount >= 2 &&
+    change.endsBeforeGap = !held.isLaid && oldCount == 2 && first > 0 && newCount >= 2 &&
                            stored.corner[first].via && stored.corner[first].layer == 0 &&
                            edited.corner[first + newCount - 2].via;
     if (change.endsBeforeGap) --first;
@@ -208,8 +208,8 @@ bool bendAt(Point place, DbConn& connection, int segment, Point hole) {
 
 /// Takes a connection along with the via at which the two parts of the change meet, and from the
 /// old track onto the new one. False, and nothing changed, where it is held, ends there or has no
-/// room.
-bool goAlong(int id, std::span<const Change, 2> parts, const Extents& area,
+/// room; `mayStay`: or would have the edit refused.
+bool goAlong(int id, std::span<const Change, 2> parts, bool mayStay, const Extents& area,
              std::vector<DbCrn>& viaPool) {
   const Point hole = placeOf(parts[1].was[0]), place = placeOf(parts[1].is[0]);
   const ScratchConn led;
@@ -230,7 +230,10 @@ bool goAlong(int id, std::span<const Change, 2> parts, const Extents& area,
   if (host::checksEdits()) {  // they would refuse the whole edit
     const Extents box = copperBox(*led);
     const IndexedBoard board(&box);
-    if (!CheckConnSpan({.scope = board, .ownNetPasses = true}, id, led.get(), 0, lastCorner(*led)))
+    const Check check{.scope = board, .ownNetPasses = true};
+    const auto [first, last] = changedSpan(*led, *ConnGetPtr(id));
+    if (!CheckConnSpan(check, id, led.get(), 0, lastCorner(*led)) ||
+        (mayStay && !CheckConnSpanEx(check, id, led.get(), first, last, 1, 0)))
       return false;
   }
   put(id, *led);
@@ -238,20 +241,23 @@ bool goAlong(int id, std::span<const Change, 2> parts, const Extents& area,
 }
 
 /// A via is one hole for all connections of its net that lead through it, wherever they go from
-/// there. False where one stays at its old place.
-bool takeViasAlong(int net, const Change& change, const Extents& area,
+/// there. False where one stays at its old place. `isLaid`: no via was dragged, so the others keep
+/// theirs if there is room for both.
+bool takeViasAlong(int net, bool isLaid, const Change& change, const Extents& area,
                    std::vector<DbCrn>& viaPool) {
   const std::vector<int> was = viasOn(change.was), is = viasOn(change.is);
   bool allGo = true;
   for (size_t i = 0; was.size() == is.size() && i < was.size(); ++i) {
     const Change parts[] = {{change.was.first(was[i] + 1), change.is.first(is[i] + 1), false, {}},
                             {change.was.subspan(was[i]), change.is.subspan(is[i]), false, {}}};
-    const Point hole = placeOf(change.was[was[i]]);
-    if (placeOf(change.is[is[i]]) == hole) continue;
+    const DbCrn &old = change.was[was[i]], &now = change.is[is[i]];
+    const Point hole = placeOf(old);
+    const int reach = isLaid ? viaReach(old.via) + viaReach(now.via) : INT_MAX;
+    if (placeOf(now) == hole || DistPointPoint(old.x, old.y, now.x, now.y) >= reach) continue;
     const auto isThere = [&](const DbCrn& corner) { return corner.via && placeOf(corner) == hole; };
     for (int id = ConnNetFirst(net); id != 0; id = ConnNetNext(id))
       if (std::ranges::any_of(cornersOf(latestConn(id)), isThere))
-        allGo &= goAlong(id, parts, area, viaPool);
+        allGo &= goAlong(id, parts, isLaid, area, viaPool);
   }
   return allGo;
 }
@@ -291,9 +297,10 @@ bool removeEditLoops(HeldSpan& held, const Extents& area) {
         continue;
     }
     if (!returns) removeConnLoops(*other, nullptr);
+    if (!returns && held.isLaid) connReduce(other.get());  // a via may have become needless
     put(id, *other);
   }
-  const bool allGo = takeViasAlong(stored.net, *change, area, viaPool);
+  const bool allGo = takeViasAlong(stored.net, held.isLaid, *change, area, viaPool);
 
   AltGet(kKindConnection, goal, edited.get());
   if (!returnsToItself(stored)) removeConnLoops(*edited, &held);

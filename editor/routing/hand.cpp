@@ -93,7 +93,7 @@ bool makesOrDeletes() {
 int startOfOldTrack(const DbConn& stored, const DbConn& edited, int first, int last) {
   const auto isGap = [&](int i) { return stored.corner[i].layer == 0; };
   const int next = first + 1;
-  if (next >= last) return first;
+  if (next >= last || MzGoal.isLaid) return first;
   if (isGap(last - 1) && stored.corner[last - 1].via) return last - 1;
   const bool hasMoved = placeOf(stored.corner[next]) != placeOf(edited.corner[next]);
   return hasMoved && (stored.cornerCount == edited.cornerCount || isGap(first)) ? next : first;

@@ -20,7 +20,7 @@ void begin(Path& path, int layer) {
   route.corner[i].width = MzGoal.routeWidth;
   path.first = path.last = i;
   path.layer = layer;
-  path.isOneLeg = path.hasSecondLeg = false;
+  path.dragsVia = path.isOneLeg = path.hasSecondLeg = false;
 }
 
 bool pathTurnFree(int i, const DbConn& route, int layer) {
@@ -127,6 +127,7 @@ bool testViaPath(const PathWish& wish, CornerRules rules, Path& path) {
   const bool isBetweenTracks = via.layer != 0;
   path.first = isBetweenTracks ? k - 1 : k;
   path.layer = route.corner[k - 1].layer;
+  path.dragsVia = isBetweenTracks;
   path.isOneLeg = path.hasSecondLeg = false;
   route.corner[k].via = 0;
   if (isBetweenTracks) eraseCorners(route, k);

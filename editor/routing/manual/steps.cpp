@@ -1,5 +1,6 @@
 #include "editor/routing/manual/steps.h"
 
+#include "editor/base/meanwhile.h"
 #include "editor/base/preferences.h"
 #include "editor/edits/connection_corners.h"
 #include "editor/edits/reconnect.h"
@@ -151,6 +152,7 @@ StepResult store(const Path& path, DbConn& route, bool hasJoined) {
   tidy(route, path.first);
   const int heldCorner = MzGoal.crn1Index;
   holdSegmentAt(cornerAt(route, placeOf(path.connection.corner[path.first]), path.first - 1));
+  const Meanwhile<bool> lays(MzGoal.isLaid, !path.dragsVia);
   EditLevel level;
   putHeld(route);
   if (!installEdit()) {

@@ -258,6 +258,7 @@ void changeWidth(int command) {
 
 /// The stored segment goes to that layer, with the vias that it needs there.
 void swapSeg(int layer) {
+  const Meanwhile<bool> laid(MzGoal.isLaid, true);
   HeldRoute held = storedRoute();
   held.route.corner[held.segment].layer = uint8_t(layer);
   held.route.corner[held.segment].width = MzGoal.routeWidth;
