@@ -208,7 +208,7 @@ bool bendAt(Point place, DbConn& connection, int segment, Point hole) {
 
 /// Takes a connection along with the via at which the two parts of the change meet, and from the
 /// old track onto the new one. False, and nothing changed, where it is held, ends there or has no
-/// room; `mayStay`: or would have the edit refused.
+/// room; `mayStay`: or would get the edit refused.
 bool goAlong(int id, std::span<const Change, 2> parts, bool mayStay, const Extents& area,
              std::vector<DbCrn>& viaPool) {
   const Point hole = placeOf(parts[1].was[0]), place = placeOf(parts[1].is[0]);
@@ -241,8 +241,8 @@ bool goAlong(int id, std::span<const Change, 2> parts, bool mayStay, const Exten
 }
 
 /// A via is one hole for all connections of its net that lead through it, wherever they go from
-/// there. False where one stays at its old place. `isLaid`: no via was dragged, so the others keep
-/// theirs if there is room for both.
+/// there. False where one stays at its old place. `isLaid`: none was dragged, and the others keep
+/// theirs, unless two would overlap.
 bool takeViasAlong(int net, bool isLaid, const Change& change, const Extents& area,
                    std::vector<DbCrn>& viaPool) {
   const std::vector<int> was = viasOn(change.was), is = viasOn(change.is);

@@ -475,6 +475,44 @@ TEST_F(Hand, AViaDroppedOnTheNextOneLeavesNoCornersTwice) {
   EXPECT_EQ(places(other), places({{10, 30}, {40, 30}, {50, 40}, {50, 45}}));
 }
 
+/// A segment is laid anew beside a via. Through that another connection leads elsewhere, and a
+/// third shares the segment.
+TEST_F(Hand, ATrackThatIsLaidAnewLeavesTheViasOfOthers) {
+  const struct {
+    const char* what;
+    bool isUnrouted;
+    int tool, layer;
+  } cases[] = {{"in its gap", true, cmd::kDefaultRouting, 1},
+               {"in its gap, as it was", true, cmd::kDefaultRouting, 2},
+               {"without a gap", false, cmd::kDefaultRouting, 1},
+               {"as a slide changes its layer", false, cmd::kStartSegmentEditing, 1}};
+  start(cmd::kDefaultRouting, true);
+  double y = -5;
+  for (const auto& c : cases) {
+    y += 14;
+    const PadOf from = pad({10, y});
+    const auto routeOn = [&](Way way) {
+      way.insert(way.begin(), {{10, y}, {30, y, 2, kVia}});
+      return route(from, pad(way.back()), way, c.what);
+    };
+    const int id = routeOn({{50, y, 2}, {57, y + 7}}), sharing = routeOn({{50, y, 2}, {50, y + 7}});
+    const int other = routeOn({{30, y + 7}});
+    const auto before = copper();
+    command(cmd::kZoomAll), command(cmd::kDefaultRouting);
+    if (c.isUnrouted) hold({40, y}), command(cmd::kUnrouteSegment);
+    command(c.tool), click({36, y}), command(cmd::kFirstLayer + c.layer);
+    command(cmd::kFinish), command(IDM_LET_GO);
+
+    EXPECT_TRUE(isRouted(id) && isRouted(sharing)) << c.what;
+    EXPECT_EQ(places(other), places({{10, y}, {30, y}, {30, y + 7}})) << c.what;
+    const auto viasAt = [&](double x) { return copper().count({int(x * kGrid), int(y * kGrid)}); };
+    EXPECT_EQ(copper() == before, c.layer == 2) << c.what;
+    EXPECT_EQ(viasAt(30), c.layer == 1 ? 1u : 3u) << c.what;
+    EXPECT_EQ(viasAt(50), c.layer == 1 ? 2u : 0u) << c.what;
+    EXPECT_EQ(faults(), "") << c.what;
+  }
+}
+
 TEST_F(Hand, AnOddAngleOfADragStandsOutAndLeavesNoTrace) {
   route({{10, 10}, {40, 40}, {70, 10}});
   start(cmd::kStartSegmentEditing);
