@@ -127,7 +127,7 @@ bool testViaPath(const PathWish& wish, CornerRules rules, Path& path) {
   const bool isBetweenTracks = via.layer != 0;
   path.first = isBetweenTracks ? k - 1 : k;
   path.layer = route.corner[k - 1].layer;
-  path.dragsVia = isBetweenTracks;
+  path.dragsVia = true;
   path.isOneLeg = path.hasSecondLeg = false;
   route.corner[k].via = 0;
   if (isBetweenTracks) eraseCorners(route, k);

@@ -10,7 +10,7 @@ struct Path {
   int last = 0;     ///< and the one where its copper ends
   int bandEnd = 0;  ///< up to here it is shown
   int layer = 0;
-  bool dragsVia = false;  ///< from between two tracks
+  bool dragsVia = false;  ///< to the pointer, in place of laying track from it
   bool isOneLeg = false;  ///< it reaches the pointer without a bend, but for a jog onto the grid
   bool hasSecondLeg = false;  ///< from `last` on: it is shown and checked, but a click leaves it
 };

@@ -465,6 +465,20 @@ TEST_F(Hand, AViaIsDraggedForAllThatLeadThroughIt) {
   EXPECT_EQ(places(other), places({{10, 30}, {40, 30}, {40, 55}}));
 }
 
+TEST_F(Hand, AViaBesideAGapIsDraggedForAllThatLeadThroughIt) {
+  const PadOf from = pad({10, 30});
+  route(from, pad({70, 30}), {{10, 30}, {40, 30, 0, kVia}, {70, 30}}, "N");
+  const int other = route(from, pad({40, 55}), {{10, 30}, {40, 30, 2, kVia}, {40, 55}}, "N");
+  start(cmd::kDefaultRouting);
+  click({40, 30}), click({30, 20});
+  for (const int id : {1, other}) {
+    const auto corners = cornersOf(*ConnGetPtr(id));
+    const auto via = std::ranges::find(corners, kVia, &DbCrn::via);
+    ASSERT_NE(via, corners.end()) << id;
+    EXPECT_EQ(placeOf(*via), place({30, 20})) << id;
+  }
+}
+
 TEST_F(Hand, AViaDroppedOnTheNextOneLeavesNoCornersTwice) {
   const PadOf from = pad({10, 30});
   route(from, pad({70, 30}), {{10, 30}, {40, 30, 2, kVia}, {70, 30}}, "N");
