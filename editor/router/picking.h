@@ -4,11 +4,11 @@
 #include "zibdb/numbers.h"
 
 /// Holds the segment whose copper on `layer` lies there, else the nearest one within a hundredth of
-/// the view, turned so that `crn1Index` is its nearer end; nothing when there is none.
-void grabNearestConn(int x, int y, int layer);     ///< of the display list
-void grabNearestConnAll(int x, int y, int layer);  ///< of the board; `objIndex` is 0
-/// A click of a tool that does not route, and may yet take it: only what is near is held.
-extern bool isClickPassedOn;
+/// the view, turned so that `crn1Index` is its nearer end; nothing when there is none. `onlyNear`
+/// leaves out the former, for a click that others may want.
+void grabNearestConn(int x, int y, int layer, bool onlyNear = false);  ///< of the display list
+/// Of the board; `objIndex` is 0.
+void grabNearestConnAll(int x, int y, int layer, bool onlyNear = false);
 /// Where an unrouted segment begins on the held track, next to the click, it is held instead.
 void preferUnroutedAt(Point click);
 /// The one that this would hold, which stays as it is: routing begins without idle corners.

@@ -10,7 +10,9 @@
 #include "editor/routing/routing.h"
 #include "editor/sheets/sheets.h"
 #include "editor/shell/commands.h"
+#include "editor/shell/dispatch/command_routing.h"
 #include "editor/shell/dispatch/modes.h"
+#include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/tools/tools.h"
@@ -57,9 +59,12 @@ void takeLayerAndWidth() {
     MzGoal.routeWidth = widthOnLayer(heldConn().net, Ui->layer, MzGoal.routeWidth);
 }
 
+/// By a tool that does not route, and may yet take it.
+bool isClickPassedOn() { return toolOfClick != kNoTool && !isRoutingTool(toolOfClick); }
+
 /// Where nothing was taken though a connection lies there: the router does not see it.
 void tellOfBox() {
-  if (!isClickPassedOn && !isInRoutingArea(pickPoint()) &&
+  if (!isClickPassedOn() && !isInRoutingArea(pickPoint()) &&
       nearestConnection(pickPoint(), Ui->layer) != 0)
     UStatusBeep(LangStr(texts::manual_mode::kOutsideBox));
 }
@@ -73,7 +78,8 @@ bool grabSomething(Aim aim = Aim::Edit) {
   const bool picks = !holdsConnection();
   if (picks) {
     if (Ui->inCommand) return false;
-    (hasMap() ? grabNearestConn : grabNearestConnAll)(pickPoint().x, pickPoint().y, Ui->layer);
+    (hasMap() ? grabNearestConn : grabNearestConnAll)(pickPoint().x, pickPoint().y, Ui->layer,
+                                                      isClickPassedOn());
     if (aim == Aim::Route) preferUnroutedAt(pickPoint());
     if (!holdsConnection() && toEdit) tellOfBox();
     if (!holdsConnection()) return false;
@@ -298,7 +304,9 @@ int resume(int command) {
 
 int takeUpTool(int) {
   if (!hasMap() || !prefs.allowDrcErrors)
-    UStatusPrompt(prefs.autoSeg ? kSegmentPrompt : hasMap() ? kRoutePrompt : kDesignPrompt);
+    UStatusPrompt(Ui->tool == kRouteTool && prefs.autoSeg ? kSegmentPrompt
+                  : hasMap()                              ? kRoutePrompt
+                                                          : kDesignPrompt);
   if (!Mode.choice) takeSnapStep();
   return 1;
 }

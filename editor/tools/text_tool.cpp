@@ -185,6 +185,12 @@ int tools::textPickBox() {
   return 1;
 }
 
+bool isOnText() {
+  int id = boardHeader().textCount;
+  while (id > 0 && !isInside(pointer(), pickBoxOf(id))) --id;
+  return id > 0;
+}
+
 int TextTool(int event) {
   switch (event) {
     case IDM_END_DRAG:

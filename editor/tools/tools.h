@@ -16,6 +16,9 @@ int ObsTool(int event);
 int ConnTool(int event);
 int ErrorTool(int event);
 
+bool isOnText();     ///< the pointer is inside one that the text tool can take
+bool isOnOutline();  ///< the same, for the line of an obstacle
+
 /// The mode in which the edit's first entry, an obstacle, is drawn or reshaped corner by corner.
 int ObsAddChoice(int command);
 

@@ -18,8 +18,6 @@
 #include "zibdb/routed_copper.h"
 #include "zibdb/scratch.h"
 
-bool isClickPassedOn = false;
-
 namespace {
 
 constexpr int kOtherLayerPenalty = 2;
@@ -59,15 +57,14 @@ void holdSegment(int i) {
 }
 
 /// Finds the segment under the pointer among the connections that it is offered. Copper of the
-/// current layer is hit wherever it lies, and hides that of the others, but not a text that another
-/// tool looks for. All else, open lines too, goes by the distance to its middle; the first of
-/// equals.
+/// current layer is hit wherever it lies, and hides that of the others, unless only what is near
+/// counts. All else, open lines too, goes by the distance to its middle; the first of equals.
 class SegmentPick {
  public:
   using Suits = std::function<bool(const DbConn& connection, int segment)>;
 
-  SegmentPick(Point place, int layer, Suits suits = {})
-      : place_(place), layer_(layer), suits_(std::move(suits)) {}
+  SegmentPick(Point place, int layer, Suits suits = {}, bool onlyNear = false)
+      : place_(place), layer_(layer), suits_(std::move(suits)), onlyNear_(onlyNear) {}
 
   void offer(int id, int entry, bool isExcluded) {
     const DbConn& connection = *ConnGetPtr(id);
@@ -76,7 +73,7 @@ class SegmentPick {
     for (int i = 0; i < lastCorner(connection); ++i) {
       const int layer = connection.corner[i].layer;
       const int distance = segDistance(&connection, i, place_, layer_, kOtherLayerPenalty);
-      const bool isHit = layer != 0 && layer == layer_ && !isClickPassedOn &&
+      const bool isHit = layer != 0 && layer == layer_ && !onlyNear_ &&
                          distance <= connection.corner[i].width / 2;
       const bool isLine = layer == 0 && distance < pickRadius();
       if (distance >= nearest_.distance && !isHit && !isLine) continue;
@@ -128,6 +125,7 @@ class SegmentPick {
   const Point place_;
   const int layer_;
   const Suits suits_;  ///< all do without it
+  const bool onlyNear_;
   Found nearest_, hitOrLine_;
   bool hasHit_ = false;
 };
@@ -248,14 +246,14 @@ int ptInEndPad(int x, int y, int layer, const DbConn* connection, int end) {
   return x > box.xMin && x < box.xMax && y > box.yMin && y < box.yMax;
 }
 
-void grabNearestConn(int x, int y, int layer) {
-  SegmentPick pick({x, y}, layer);
+void grabNearestConn(int x, int y, int layer, bool onlyNear) {
+  SegmentPick pick({x, y}, layer, {}, onlyNear);
   offerListed(pick);
   pick.hold();
 }
 
-void grabNearestConnAll(int x, int y, int layer) {
-  SegmentPick pick({x, y}, layer);
+void grabNearestConnAll(int x, int y, int layer, bool onlyNear) {
+  SegmentPick pick({x, y}, layer, {}, onlyNear);
   offerAll(pick);
   pick.hold();
 }

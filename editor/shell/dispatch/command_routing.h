@@ -14,6 +14,8 @@ void UiSetTool(int tool, int refresh);
 int UiNoToolEvent(int event);
 /// The tool to go back to after a datum or drill chart was placed.
 extern int toolBeforeMark;
+/// With which the person has clicked, while other tools are offered that click; else kNoTool.
+extern int toolOfClick;
 void drcDecision(int kind);  ///< takes up the routing map that the current tool needs
 void UiShowDragSize();
 void UiUndo();

@@ -1,16 +1,16 @@
 // Which tool gets an event, and how the current tool changes.
 //
-// A click that the current tool has no use for falls through to others: component, route, text,
-// error marker, obstacle. After a "no" to what one of them asks only the current tool gets it, so
-// that a track can start at a locked part. The tool that was current before is current again
-// afterwards, unless a routing tool has taken the click.
+// A click inside a text belongs to the text tool, and one right on an outline to the obstacle tool,
+// while that is the current one. Others fall through to the first tool that has a use for them:
+// component, route, text, error marker, obstacle. After a "no" to what one of them asks only the
+// current tool gets it, so that a track can start at a locked part. The tool that was current
+// before is current again afterwards, unless a routing tool has taken the click.
 #include <array>
 #include <utility>
 
 #include "editor/base/meanwhile.h"
 #include "editor/base/preferences.h"
 #include "editor/placer/placer.h"
-#include "editor/router/picking.h"
 #include "editor/routing/hand.h"
 #include "editor/routing/routing.h"
 #include "editor/shell/commands.h"
@@ -27,6 +27,7 @@
 #include "zibdb.h"
 
 int toolBeforeMark = 0;
+int toolOfClick = kNoTool;
 
 namespace {
 
@@ -78,9 +79,15 @@ bool isForThisToolOnly = false;  ///< the next click, after the person has chose
 
 int pickingTool() { return Ui->kind == kLibraryWindow ? kPinTool : kComponentTool; }
 
+/// Right on what the tool is for.
+bool hitsOwn() {
+  return (Ui->tool == kTextTool && isOnText()) || (Ui->tool == kObstacleTool && isOnOutline());
+}
+
 bool fallsThrough() {
   const bool isRouting = isRoutingTool(Ui->tool);
   if (std::exchange(isForThisToolOnly, false) || (!prefs.autoTool && !isRouting)) return false;
+  if (hitsOwn()) return false;
   return Ui->tool == lastRoutingTool || Ui->tool == kTextTool || Ui->tool == kObstacleTool ||
          (Ui->tool == kPinTool && Ui->kind == kLibraryWindow);
 }
@@ -128,7 +135,7 @@ int UiNextPickTool(const Tried& tried, int own) {
 int clickFallsThrough(int event) {
   WinRecord* const window = Ui;
   const int before = Ui->tool;
-  const Meanwhile<bool> passingOn(isClickPassedOn, !isRoutingTool(before));
+  const Meanwhile<int> passingOn(toolOfClick, before);
   Tried tried = withoutCandidates();
   int candidate = kComponent;
   Ui->tool = pickingTool();

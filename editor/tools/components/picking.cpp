@@ -6,6 +6,7 @@
 #include "editor/edits/component_edits.h"
 #include "editor/placer/placer.h"
 #include "editor/sheets/sheets.h"
+#include "editor/shell/dispatch/command_routing.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/tools/common/session.h"
 #include "editor/views/views.h"
@@ -60,6 +61,10 @@ int pickLayerOf(int padstack) {
   return 0;
 }
 
+/// A part without pads, such as a logo or an enclosure's drawing, may cover half the board. So a
+/// click takes it only with a tool that is for whole parts.
+bool takesWithoutPads() { return isBlockTool() || (isComponentTool() && toolOfClick == kNoTool); }
+
 /// Where a click might mean something else, it must hit a pad.
 bool needsExactPick() {
   if (isBlockTool()) return true;
@@ -80,7 +85,8 @@ struct Search {
 
   void offerPads(int id, const DbComp& component) {
     const int pads = padCountOf(component);
-    if (pads == 0) offer(distance({component.x, component.y}, pointer()), {id, 0, Ui->layer});
+    if (pads == 0 && takesWithoutPads())
+      offer(distance({component.x, component.y}, pointer()), {id, 0, Ui->layer});
     for (int index = pads; index >= 1; --index) {
       DbSymPad pad;
       SymGetPadFromAlt(&component, index, &pad);
@@ -184,11 +190,11 @@ int UpPick() {
   if (!routerIsReady() || !UpInit()) return 0;
   const ComponentHit hit = componentAtPointer();
   if (hit.component == 0) return 0;
-  WinSetLayer(hit.layer);
   probe(hit);
   const DbComp component = *CompGetPtr(hit.component);
   if (isComponentTool() && !mayMove(component)) return 0;
 
+  WinSetLayer(hit.layer);
   openEdit();
   if (prefs.autoTool) adaptMode(component);
   putInEdit(kKindComponent, hit.component, &component, kAltPicked | kAltJustPicked);

@@ -151,3 +151,15 @@ int obsPickArea(bool withComponents) {
 }
 
 }  // namespace tools
+
+bool isOnOutline() {
+  using namespace tools;
+  const int tremble = pickRadius() / 4;
+  bool isOn = false;
+  forEachPickable([&](int, int, DbObs& placed) {
+    int away;
+    nearestPiece(placed, away);
+    isOn |= away <= placed.width / 2 + tremble;
+  });
+  return isOn;
+}

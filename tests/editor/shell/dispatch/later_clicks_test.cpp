@@ -1,0 +1,51 @@
+// A click that is not the first one with its tool goes to whichever tool has a use for it.
+#include "editor/routing/hand.h"
+#include "editor/tools/at_work.h"
+
+namespace {
+
+/// A track from U1 to U2 runs along y = 3000. A text, an outline and a logo lie on it.
+class LaterClicks : public AtWork {
+ protected:
+  LaterClicks() {
+    prefs.autoTool = 1;
+    route(1, {{2000, 2000}, {2000, 3000}, {6000, 3000}});
+    write("ON", {3000, 2900});
+    board.obstacle({{4000, 2500}, {4000, 3500}});
+    const int drawing = board.footprint("LOGO");
+    board.obstacle({{-500, -500}, {500, 500}}, drawing);
+    board.component("LOGO", {5000, 3000}, drawing);
+  }
+
+  static std::string held() {
+    if (holdsConnection()) return "track";
+    for (const auto& [kind, name] : {std::pair{kKindComponent, "part"},
+                                     {kKindText, "text"},
+                                     {kKindObstacle, "outline"}})
+      if (AltGetDepth() > 0 && AltGetFirst(kind) != 0) return name;
+    return "nothing";
+  }
+};
+
+}  // namespace
+
+TEST_F(LaterClicks, TakeWhatTheToolIsForWhereThatIsRightThere) {
+  const Point onText{3100, 3000}, onOutline{4000, 3000}, onTrack{3700, 3000}, onLogo{5000, 3000};
+  const struct {
+    int tool;
+    Point at;
+    const char* taken;
+  } cases[] = {{kTextTool, onText, "text"},        {kTextTool, onOutline, "track"},
+               {kTextTool, onTrack, "track"},      {kTextTool, {2000, 2000}, "part"},
+               {kObstacleTool, onText, "track"},   {kObstacleTool, onOutline, "outline"},
+               {kObstacleTool, onTrack, "track"},  {kRouteTool, onText, "track"},
+               {kRouteTool, onOutline, "track"},   {kRouteTool, onLogo, "track"},
+               {kComponentTool, onLogo, "part"},   {kTextTool, onLogo, "track"}};
+  for (const auto& c : cases)
+    for (const int modifiers : {script::kNone, script::kShift}) {
+      start(c.tool), click({9000, 4500}), command(IDM_LET_GO);
+      click(c.at, modifiers);
+      EXPECT_EQ(held(), c.taken) << "tool " << c.tool << " at " << c.at.x << "," << c.at.y;
+      command(IDM_LET_GO);
+    }
+}
