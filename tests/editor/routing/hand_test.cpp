@@ -3,6 +3,7 @@
 
 #include "editor/routing/manual/corner_rules.h"
 #include "hand_session.h"
+#include "messages/routing.h"
 #include "zibdb/last_edit.h"
 
 namespace {
@@ -393,6 +394,14 @@ TEST_F(Hand, AClickThatMissesTakesUpNoOutlineWhileChecksAreOn) {
   EXPECT_FALSE(Mode.choice);
   command(cmd::kOnlineChecks), click({50, 0});
   EXPECT_TRUE(Mode.choice);
+}
+
+TEST_F(Hand, AutoPathPromptsForAConnectionAfterSegmentsWereEdited) {
+  using namespace texts::route_tool;
+  start(cmd::kStartSegmentEditing);
+  EXPECT_EQ(Ui->block->prompt, kSegmentPrompt);
+  command(kPlainPathTool);
+  EXPECT_EQ(Ui->block->prompt, kRoutePrompt);
 }
 
 TEST_F(Hand, AClickThatFallsThroughToATrackBringsItsTool) {

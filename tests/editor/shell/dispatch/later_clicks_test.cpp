@@ -1,6 +1,7 @@
 // A click that is not the first one with its tool goes to whichever tool has a use for it.
 #include "editor/routing/hand.h"
 #include "editor/tools/at_work.h"
+#include "support/copper.h"
 
 namespace {
 
@@ -48,4 +49,20 @@ TEST_F(LaterClicks, TakeWhatTheToolIsForWhereThatIsRightThere) {
       EXPECT_EQ(held(), c.taken) << "tool " << c.tool << " at " << c.at.x << "," << c.at.y;
       command(IDM_LET_GO);
     }
+}
+
+/// Its pad lies on layer 2, and on layer 1 a track leads over it.
+TEST_F(LaterClicks, TakeTheTrackOfTheCurrentLayerAfterANoToALockedPart) {
+  definePadstack(2, 100, 2);
+  const int part = board.component("TP", {6000, 4000}).pad({0, 0}, 2);
+  board.connect({part, 1}, {u2, 2}, "B");
+  CompGetPtr(part)->flags |= kCompLocked;
+  route(2, {{2800, 2000}, {2800, 4000}, {8000, 4000}});
+  route(3, {{6000, 4000}, {6400, 3000}});
+  ConnGetPtr(3)->corner[0].layer = 2;
+  start(kRouteTool), click({9000, 4500}), command(IDM_LET_GO);
+  script::answer(platform::Answer::Cancel), click({6000, 4000});
+  EXPECT_EQ(script::boxes().size(), 1);
+  EXPECT_EQ(MzGoal.connIndex, 2);
+  EXPECT_EQ(Ui->layer, 1);
 }
