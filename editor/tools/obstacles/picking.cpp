@@ -154,7 +154,7 @@ int obsPickArea(bool withComponents) {
 
 bool isOnOutline() {
   using namespace tools;
-  const int tremble = pickRadius() / 4;
+  const int tremble = pickRadius() / 4;  // some pixels
   bool isOn = false;
   forEachPickable([&](int, int, DbObs& placed) {
     int away;
