@@ -73,8 +73,8 @@ class SegmentPick {
     for (int i = 0; i < lastCorner(connection); ++i) {
       const int layer = connection.corner[i].layer;
       const int distance = segDistance(&connection, i, place_, layer_, kOtherLayerPenalty);
-      const bool isHit = layer != 0 && layer == layer_ && !onlyNear_ &&
-                         distance <= connection.corner[i].width / 2;
+      const bool isHit =
+          layer != 0 && layer == layer_ && !onlyNear_ && distance <= connection.corner[i].width / 2;
       const bool isLine = layer == 0 && distance < pickRadius();
       if (distance >= nearest_.distance && !isHit && !isLine) continue;
       if (!isShown(layer) || (layer == 0 && !takesGaps)) continue;

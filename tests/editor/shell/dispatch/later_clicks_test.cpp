@@ -20,9 +20,8 @@ class LaterClicks : public AtWork {
 
   static std::string held() {
     if (holdsConnection()) return "track";
-    for (const auto& [kind, name] : {std::pair{kKindComponent, "part"},
-                                     {kKindText, "text"},
-                                     {kKindObstacle, "outline"}})
+    for (const auto& [kind, name] :
+         {std::pair{kKindComponent, "part"}, {kKindText, "text"}, {kKindObstacle, "outline"}})
       if (AltGetDepth() > 0 && AltGetFirst(kind) != 0) return name;
     return "nothing";
   }
@@ -36,12 +35,12 @@ TEST_F(LaterClicks, TakeWhatTheToolIsForWhereThatIsRightThere) {
     int tool;
     Point at;
     const char* taken;
-  } cases[] = {{kTextTool, onText, "text"},        {kTextTool, onOutline, "track"},
-               {kTextTool, onTrack, "track"},      {kTextTool, {2000, 2000}, "part"},
-               {kObstacleTool, onText, "track"},   {kObstacleTool, onOutline, "outline"},
-               {kObstacleTool, onTrack, "track"},  {kRouteTool, onText, "track"},
-               {kRouteTool, onOutline, "track"},   {kRouteTool, onLogo, "track"},
-               {kComponentTool, onLogo, "part"},   {kTextTool, onLogo, "track"}};
+  } cases[] = {{kTextTool, onText, "text"},       {kTextTool, onOutline, "track"},
+               {kTextTool, onTrack, "track"},     {kTextTool, {2000, 2000}, "part"},
+               {kObstacleTool, onText, "track"},  {kObstacleTool, onOutline, "outline"},
+               {kObstacleTool, onTrack, "track"}, {kRouteTool, onText, "track"},
+               {kRouteTool, onOutline, "track"},  {kRouteTool, onLogo, "track"},
+               {kComponentTool, onLogo, "part"},  {kTextTool, onLogo, "track"}};
   for (const auto& c : cases)
     for (const int modifiers : {script::kNone, script::kShift}) {
       start(c.tool), click({9000, 4500}), command(IDM_LET_GO);
