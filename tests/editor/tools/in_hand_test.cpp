@@ -421,6 +421,17 @@ TEST_F(InHand, WhatHasNoRoomIsNotCalledSavedAndNotDroppedUnasked) {
   EXPECT_TRUE(isUntitled());
 }
 
+TEST_F(InHand, ABlockWithoutRoomGoesBackWhenAnotherToolIsChosen) {
+  choose(cmd::kOnlineChecks);
+  const StoredBoard before;
+  for (const int tool : {kTextTool, kBlockTool}) {
+    turnBlockWhereNoRoomIs(), choose(tool);
+    EXPECT_TRUE(says("There is no room here.")) << Ui->block->status;
+    EXPECT_EQ(AltGetDepth(), 0);
+    EXPECT_EQ(StoredBoard().changesSince(before), "");
+  }
+}
+
 TEST_F(InHand, ACopyIsInNoClusterAndAClusterJustMadeStays) {
   const auto clusterOf = [](const char* part) { return CompGetPtr(CompFind(part))->cluster; };
   choose(kComponentTool), click(padOf("Y1")), press('K'), choose(cmd::kCopyPicked);
