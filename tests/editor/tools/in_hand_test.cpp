@@ -263,6 +263,19 @@ TEST_F(InHand, WhatWasOnlyClickedIsLetGoWhenItsDialogIsCancelled) {
   }
 }
 
+TEST_F(InHand, AnOutlineThatWasOnlyClickedIsStoredWhenItsDialogIsConfirmed) {
+  constexpr Point kSide{1000, 0}, kCorner{0, 0};
+  const StoredBoard before;
+  for (const Point at : {kSide, kCorner}) {
+    choose(kObstacleTool), click(at);
+    script::dialog(set(kObstacleWidth, "33") + kOk), choose(cmd::kProperties);
+    EXPECT_EQ(AltGetDepth(), 0);
+    EXPECT_EQ(ObsGetPtr(1)->width, lengthOfInches(0.033));
+    choose(cmd::kUndo);
+    EXPECT_EQ(StoredBoard().changesSince(before), "");
+  }
+}
+
 void pickParts() { choose(kComponentTool), drag({600, 750}, {1150, 1150}); }  // C1 and C2
 
 void restAt(Point at) { pointAt(at), choose(cmd::kFollowPointer); }
