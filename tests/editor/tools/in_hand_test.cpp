@@ -1,4 +1,5 @@
 // What is in a person's hand stays as it is until it is moved, turned or changed.
+#include "editor/edits/edit_entries.h"
 #include "editor/routing/hand.h"
 #include "editor/shell/files/board_commands.h"
 #include "editor/shell/files/board_file.h"
@@ -603,6 +604,19 @@ TEST_F(InHand, ANewPartStandsWhereItWasTold) {
     EXPECT_EQ(placeOf("R99"), (Point{2000, 1000}));
     press('U');
   }
+}
+
+// The via's new connections are in the edit, too.
+TEST_F(InHand, AViaWithANewNetIsJoinedByAnother) {
+  const int via = boardHeader().componentCount + 1;
+  for (const Point place : {Point{300, 600}, {400, 600}})
+    script::dialog(kOk), choose(cmd::kNewFreeVia), click(place);
+  choose(cmd::kPickFreeVias), click({300, 600});
+  script::dialog("set 57083 VIN, " + kOk), pointAt({350, 900}), choose(cmd::kProperties);
+  if (!Ui->followsPointer) choose(cmd::kFollowPointer);
+  pointAt({400, 600});
+  script::click(activeWindow(), pixelOf({400, 600}), script::Button::Left, script::kShift), rest();
+  EXPECT_EQ(edits::selectedIds(kKindComponent), (std::vector{via, via + 1}));
 }
 
 TEST_F(InHand, APartFollowsThePointerAlsoAfterABoxAroundNothing) {
