@@ -606,6 +606,19 @@ TEST_F(InHand, ANewPartStandsWhereItWasTold) {
   }
 }
 
+// The text tool has a finer grid, on which the pointer was last seen.
+TEST_F(InHand, ANewPartLiesWhereThePointerIsAlsoAfterAnotherTool) {
+  for (const int datum : {0, lengthOfInches(0.013)}) {
+    changeHeader([=](dbView& header) { header.datumX += datum, header.datumY += datum; });
+    choose(kTextTool), pointAt({1137, 1561}), choose(kComponentTool);
+    add(cmd::kNewComponent, set(kReference, "R99") + set(kFootprint, "C0603") + kOk);
+    const Point pointer = inMils({Ui->snappedX, Ui->snappedY});
+    click(pointer), press(platform::VK_ESCAPE);
+    EXPECT_EQ(placeOf("R99"), pointer) << datum;
+    press('U');
+  }
+}
+
 // The via's new connections are in the edit, too.
 TEST_F(InHand, AViaWithANewNetIsJoinedByAnother) {
   const int via = boardHeader().componentCount + 1;
