@@ -18,7 +18,7 @@ void unrouteMovedParts();
 /// meets its pad's copper is open.
 void UcConnAltRepair();
 /// Takes a pin out of a net; the connections that met there are joined. One that is left over is
-/// deleted, or (without `dropLast`) may be cut off the pin and marked kAltDeleted | kAltLoaded.
+/// deleted, or (without `dropLast`) may be cut off the pin and marked kAltDeleted | kAltRejoined.
 /// Routes that are kept are cut back until they are clear of the pad.
 void UcConnJoinAtPin(int component, int pin, int net, int keepRoutes, int dropLast);
 void UcConnAddPin(int component, int pin, int net);

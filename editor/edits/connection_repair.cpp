@@ -98,7 +98,7 @@ void UcConnAltRepair() {
       repair.fromStored = false;
       continue;
     }
-    const bool isAsStored = !(entry.flags & (kAltCreated | kAltLoaded | kAltExists));
+    const bool isAsStored = !isNew(entry) && !(entry.flags & (int{kAltLoaded} | kAltRejoined));
     if (isAsStored && !repair.concerns(latestConn(entry.id), *ConnGetPtr(entry.id))) {
       if (isDragging()) AltStore(&entry, ConnGetPtr(entry.id));  // it may be back where it was
       continue;

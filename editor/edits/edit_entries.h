@@ -13,6 +13,9 @@ enum ToolEntryFlag : int16_t {
   kAltPicked = 0x0004,
   kAltSegmentGrabbed = 0x0008,  ///< of an outline: not a corner
   kAltMoved = 0x0020,
+  /// Of a connection that stays: the edit has changed more than its ends' places, so that a repair
+  /// must not begin again from the stored one. Of a deleted one: it is only cut off.
+  kAltRejoined = 0x0040,
   kAltUndrawn = 0x0200,
   kAltContext = 0x1000,  ///< carried along, not selected
   kAltJustPicked = 0x2000,

@@ -6,6 +6,7 @@
 #include "editor/base/host.h"
 #include "editor/base/lookups.h"
 #include "editor/clearances/object_list.h"
+#include "editor/edits/edit_entries.h"
 #include "editor/edits/refusal.h"
 #include "messages/edits.h"
 #include "zibdb.h"
@@ -38,10 +39,6 @@ namespace edits {
 namespace {
 
 using namespace texts::edits;
-
-/// On a connection that stays: the edit has changed more than its ends' places, so that a repair
-/// must not begin again from the stored one. On a deleted one: it is only cut off.
-constexpr int kAltRejoined = kAltLoaded;
 
 using Index = std::unordered_map<int, std::vector<int>>;
 
@@ -150,7 +147,7 @@ int EditedConnections::netAt(Pin pin) const {
 void EditedConnections::put(int id, const DbConn& connection, State state) {
   bringIntoEdit(id);
   AltView view = AltLoadPtr(AltGetObj(kKindConnection, id))->view;
-  view.flags &= ~(kAltDeleted | kAltRejoined);
+  view.flags &= ~(int{kAltDeleted} | kAltRejoined);
   if (state != kLive) view.flags |= kAltDeleted;
   if (state != kDeleted) view.flags |= kAltRejoined;
   AltStore(&view, &connection);
@@ -160,7 +157,7 @@ void EditedConnections::put(int id, const DbConn& connection, State state) {
 void EditedConnections::add(const DbConn& connection) {
   while (AltGetObj(kKindConnection, nextId_)) ++nextId_;
   if (nextId_ > kMaxConnections) refuse(0, kNoRoomForConnections);
-  putInEdit(kKindConnection, nextId_, &connection, kAltCreated | kAltRejoined);
+  putInEdit(kKindConnection, nextId_, &connection, int{kAltCreated} | kAltRejoined);
   enter(nextId_++);
 }
 

@@ -53,7 +53,7 @@ constexpr StyleSwitch kStyles[] = {
 
 int highlightedNet = 0;
 bool hasEdited = false;
-bool hasErased = false;  ///< a mode has taken copper off the screen, and with it what lay beneath
+bool hasErased = false;  ///< copper has gone off the screen, and with it what lay beneath
 
 std::vector<Point> stressed;  ///< the corners of the part of the band that stands out
 
@@ -153,6 +153,10 @@ bool shoveEdit() {
   return InstallPath();
 }
 
+void repaintErased() {
+  if (std::exchange(hasErased, false)) WinRedraw(0);
+}
+
 /// A band has no colours of its own, so it stands out by its width. A second call takes it away.
 void invertStressed() {
   constexpr int kPixelsWide = 4;
@@ -235,7 +239,7 @@ void dropHeld() {
   MzGoal.connIndex = MzGoal.objIndex = 0;
   hasEdited = false;
   Mode = {};
-  if (std::exchange(hasErased, false)) WinRedraw(0);
+  repaintErased();
   if (Ui) Ui->followsPointer = true;  // what is picked next follows the pointer
   USetCursor(kCursorIdle);
   UStatusSetPrefix("");
@@ -427,6 +431,8 @@ void commitHandEdit(EditLevel& level) {
   if (renumbers || connections != boardHeader().connectionCount) UrObjInvalidate();
   UMenuSetState(cmd::kUndo, kMenuEnabled);
   hasEdited = holdsConnection();
+  hasErased = true;
+  if (!hasEdited) repaintErased();
 }
 
 bool hasEditedHeld() { return hasEdited; }

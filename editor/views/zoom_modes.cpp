@@ -60,6 +60,9 @@ int answer(int command, int numerator, int denominator) {
       else
         zoomToPoint(numerator, denominator);
       return 1;
+    case IDM_EXTEND:  // here it picks nothing that would rest
+      if (AltGetDepth() == 0) Ui->followsPointer = true;
+      [[fallthrough]];
     case IDM_SELECT:
     case IDM_DEFAULT:
       zoomToPoint(numerator, denominator);

@@ -69,7 +69,7 @@ int createCopy(const Model& model) {
   copy.uid = 0;
   copy.cluster = 0;  // only its head can be clicked, and the copy goes elsewhere
   copy.flags |= kCompCopied;
-  moveOrigin(copy, Ui->graphic ? Point{Ui->snappedX, Ui->snappedY}
+  moveOrigin(copy, Ui->graphic ? onToolGrid({Ui->snappedX, Ui->snappedY})
                                : Point{boardHeader().datumX, boardHeader().datumY});
   if (Ui->graphic) holdAt({copy.x, copy.y});
   if (needsFootprint) copy.footprint = int16_t(createFootprintCopy(copy.footprint, copy.name));
@@ -106,8 +106,8 @@ void UeCompLocValid(DbComp& component) {
     const auto centre = [](int low, int high, int grid) {
       return middle(low, high) - middle(low, high) % std::max(grid, 1);
     };
-    moveOrigin(component, {centre(view.viewLeft, view.viewRight, view.placementGridX),
-                           centre(view.viewBottom, view.viewTop, view.placementGridY)});
+    moveOrigin(component, onToolGrid({centre(view.viewLeft, view.viewRight, view.placementGridX),
+                                      centre(view.viewBottom, view.viewTop, view.placementGridY)}));
   }
   CursorToBoardPoint(component.x, component.y);
   holdAt({component.x, component.y});

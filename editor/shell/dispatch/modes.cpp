@@ -29,6 +29,8 @@ void endModeOf(void* window) {
     told = Mode.choice;
     tellMode(window, IDM_LET_GO);
   }
+  // What found no room is on the pointer now, and goes back from there.
+  if (Mode.choice && AltGetDepth() > 0) tellMode(window, IDM_LET_GO);
   Mode = {};
   UStatusSetPrefix("");
 }

@@ -180,9 +180,6 @@ int BlockTool(int event) {
       promptWhileIdle(kMarkPrompt);
       Ui->gridX = Ui->gridY = boardHeader().placementGridX;
       return showSwitches();
-    case IDM_CLOSE:
-      if (Mode.choice == ObsAddChoice) UEndCommand();  // its outline becomes a block
-      return Mode.choice == BlockToolChoice ? blockCancel() : 1;
     case IDM_GRID_CHANGED:
       return useDetailGrid(), 1;
     case IDM_MOUSE_MOVE:

@@ -26,14 +26,6 @@ void hideDragPairs() {
   if (std::exchange(placeEdit.linesDrawn, false)) drawPairs(placeEdit.dragPairs, kDrawGhost);
 }
 
-/// The snapped point lay on another grid when the pick has changed that.
-Point onToolGrid(Point p) {
-  const auto nearest = [](int value, int grid) {
-    return grid > 0 ? clamped(int64_t{rounded(double(value) / grid)} * grid) : value;
-  };
-  return {nearest(p.x, Ui->gridX), nearest(p.y, Ui->gridY)};
-}
-
 /// With its first step a clicked part goes onto the grid, and a cluster to the pointer. Several
 /// parts keep their distances.
 Point firstStepOf(const DbComp& component, const AltView& entry) {
@@ -115,6 +107,16 @@ class ViaCompany {
 };
 
 }  // namespace
+
+Point onToolGrid(Point p) {
+  const auto nearest = [](int value, int datum, int grid) {
+    if (grid <= 0) return value;
+    const int first = datum % grid;
+    return clamped(int64_t{rounded((double(value) - first) / grid)} * grid + first);
+  };
+  return {nearest(p.x, boardHeader().datumX, Ui->gridX),
+          nearest(p.y, boardHeader().datumY, Ui->gridY)};
+}
 
 void UpStartDrag() {
   if (!UpInit()) return cancelToolEdit();

@@ -20,6 +20,8 @@ int UpPickNext(int command);
 int UpPickAll();  ///< by the criteria that the person gives
 int CompPickVisible(const DbComp* component);
 void UpStartDrag();
+/// The snapped point lies on another grid when the tool has just changed that.
+Point onToolGrid(Point p);
 bool isBehindPointer();  ///< what is picked would move to catch up with it
 void UpHoldByOrigin();   ///< one that is picked comes to stand where the pointer goes next
 /// The connections of the edit's components come into it; `withVias`: their free vias may too.

@@ -58,13 +58,19 @@ int uaEnd() {
   return 1;
 }
 
+/// Without needless corners.
+bool makesShape() {
+  const Outline o;
+  ObsReduce(o.record.get());
+  return o.count() >= (ObsIsClosed(o.record.get()) && !isCircle(*o.record) ? 4 : 2);
+}
+
 /// Leaves out needless corners. Whether the rest makes a shape, and not the one that is stored.
 bool makesNewShape() {
   Outline o;
   ObsReduce(o.record.get());
   o.store();
-  const int least = ObsIsClosed(o.record.get()) && !isCircle(*o.record) ? 4 : 2;
-  return o.count() >= least && !o.isAsStored();
+  return makesShape() && !o.isAsStored();
 }
 
 /// The block tool takes its outline from the open edit.
@@ -229,10 +235,12 @@ void openAgain() {
   o.store();
 }
 
-/// An outline that was only clicked is let go when the dialog is cancelled.
+/// An outline that was only clicked is not being drawn: it is stored at OK, and let go when the
+/// dialog is cancelled. A line that has become a pour has no area yet, and stays in hand.
 int editProperties() {
   hideEdit();
   discardSteps();
+  const bool wasOnlyClicked = hasStoredShape();
   bool accepted;
   {
     const PictureHold hold;
@@ -243,7 +251,7 @@ int editProperties() {
     if (accepted) step.keep();
     UStatusText(LangStr(accepted ? texts::shared::kChanged : texts::shared::kCancelled));
   }
-  return !accepted && hasStoredShape() ? obsVertexCommit() : mouseMove();
+  return wasOnlyClicked && (!accepted || makesShape()) ? obsVertexCommit() : mouseMove();
 }
 
 int begin() {

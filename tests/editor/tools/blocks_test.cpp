@@ -130,14 +130,20 @@ TEST_F(Blocks, APolygonIsDeletedInOneStep) {
   expectUndoTo(before);
 }
 
-TEST_F(Blocks, AnotherToolDropsOutlineAndBlock) {
+TEST_F(Blocks, AnotherToolKeepsWhatRestsAndDropsWhatIsDrawnOrFollows) {
   start(kBlockTool);
   const StoredBoard before;
-  clicks({{5000, 2000}, {8000, 2000}, {8000, 4500}}), command(kTextTool);
-  EXPECT_FALSE(isEditing());
-  command(kBlockTool), command(cmd::kBlockSelectAll), command(cmd::kRotate), command(kTextTool);
-  EXPECT_FALSE(isEditing());
-  EXPECT_EQ(StoredBoard(), before);
+  for (const int tool : {kTextTool, kBlockTool}) {
+    command(kBlockTool), clicks({{5000, 2000}, {8000, 2000}, {8000, 4500}}), command(tool);
+    EXPECT_FALSE(isEditing());
+    command(kBlockTool), command(cmd::kBlockSelectAll), command(cmd::kRotate);
+    command(cmd::kFollowPointer), point({5000, 1500}), command(tool);
+    EXPECT_FALSE(isEditing());
+    EXPECT_EQ(StoredBoard(), before);
+    command(kBlockTool), command(cmd::kBlockSelectAll), command(cmd::kRotate), command(tool);
+    EXPECT_FALSE(isEditing());
+    expectUndoTo(before);
+  }
 }
 
 }  // namespace

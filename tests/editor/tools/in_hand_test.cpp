@@ -1,4 +1,5 @@
 // What is in a person's hand stays as it is until it is moved, turned or changed.
+#include "editor/edits/edit_entries.h"
 #include "editor/routing/hand.h"
 #include "editor/shell/files/board_commands.h"
 #include "editor/shell/files/board_file.h"
@@ -263,6 +264,19 @@ TEST_F(InHand, WhatWasOnlyClickedIsLetGoWhenItsDialogIsCancelled) {
   }
 }
 
+TEST_F(InHand, AnOutlineThatWasOnlyClickedIsStoredWhenItsDialogIsConfirmed) {
+  constexpr Point kSide{1000, 0}, kCorner{0, 0};
+  const StoredBoard before;
+  for (const Point at : {kSide, kCorner}) {
+    choose(kObstacleTool), click(at);
+    script::dialog(set(kObstacleWidth, "33") + kOk), choose(cmd::kProperties);
+    EXPECT_EQ(AltGetDepth(), 0);
+    EXPECT_EQ(ObsGetPtr(1)->width, lengthOfInches(0.033));
+    choose(cmd::kUndo);
+    EXPECT_EQ(StoredBoard().changesSince(before), "");
+  }
+}
+
 void pickParts() { choose(kComponentTool), drag({600, 750}, {1150, 1150}); }  // C1 and C2
 
 void restAt(Point at) { pointAt(at), choose(cmd::kFollowPointer); }
@@ -419,6 +433,17 @@ TEST_F(InHand, WhatHasNoRoomIsNotCalledSavedAndNotDroppedUnasked) {
   }
   turnBlockWhereNoRoomIs(), script::answer(platform::Answer::Ok), choose(cmd::kClose);
   EXPECT_TRUE(isUntitled());
+}
+
+TEST_F(InHand, ABlockWithoutRoomGoesBackWhenAnotherToolIsChosen) {
+  choose(cmd::kOnlineChecks);
+  const StoredBoard before;
+  for (const int tool : {kTextTool, kBlockTool}) {
+    turnBlockWhereNoRoomIs(), choose(tool);
+    EXPECT_TRUE(says("There is no room here.")) << Ui->block->status;
+    EXPECT_EQ(AltGetDepth(), 0);
+    EXPECT_EQ(StoredBoard().changesSince(before), "");
+  }
 }
 
 TEST_F(InHand, ACopyIsInNoClusterAndAClusterJustMadeStays) {
@@ -579,6 +604,32 @@ TEST_F(InHand, ANewPartStandsWhereItWasTold) {
     EXPECT_EQ(placeOf("R99"), (Point{2000, 1000}));
     press('U');
   }
+}
+
+// The text tool has a finer grid, on which the pointer was last seen.
+TEST_F(InHand, ANewPartLiesWhereThePointerIsAlsoAfterAnotherTool) {
+  for (const int datum : {0, lengthOfInches(0.013)}) {
+    changeHeader([=](dbView& header) { header.datumX += datum, header.datumY += datum; });
+    choose(kTextTool), pointAt({1137, 1561}), choose(kComponentTool);
+    add(cmd::kNewComponent, set(kReference, "R99") + set(kFootprint, "C0603") + kOk);
+    const Point pointer = inMils({Ui->snappedX, Ui->snappedY});
+    click(pointer), press(platform::VK_ESCAPE);
+    EXPECT_EQ(placeOf("R99"), pointer) << datum;
+    press('U');
+  }
+}
+
+// The via's new connections are in the edit, too.
+TEST_F(InHand, AViaWithANewNetIsJoinedByAnother) {
+  const int via = boardHeader().componentCount + 1;
+  for (const Point place : {Point{300, 600}, {400, 600}})
+    script::dialog(kOk), choose(cmd::kNewFreeVia), click(place);
+  choose(cmd::kPickFreeVias), click({300, 600});
+  script::dialog("set 57083 VIN, " + kOk), pointAt({350, 900}), choose(cmd::kProperties);
+  if (!Ui->followsPointer) choose(cmd::kFollowPointer);
+  pointAt({400, 600});
+  script::click(activeWindow(), pixelOf({400, 600}), script::Button::Left, script::kShift), rest();
+  EXPECT_EQ(edits::selectedIds(kKindComponent), (std::vector{via, via + 1}));
 }
 
 TEST_F(InHand, APartFollowsThePointerAlsoAfterABoxAroundNothing) {

@@ -10,6 +10,7 @@
 #include "support/person.h"
 #include "zibdb/color_rules.h"
 #include "zibdb/copper.h"
+#include "zibdb/last_edit.h"
 
 using namespace person;
 
@@ -252,6 +253,33 @@ TEST_F(PictureFollows, ATrackThatGoesOnToAHiddenLayer) {
     EXPECT_EQ(Ui->layer, 2);
     EXPECT_FALSE(isHidden(kBottom));
     expectTruePicture("a layer that a track goes on to");
+  }
+}
+
+// Most of the board lies under a pour.
+TEST_F(PictureFollows, ATrackThatIsUnrouted) {
+  static constexpr Point kTrack{2225, 997};
+  const std::pair<const char*, void (*)()> kWays[] = {
+      {"by its key", [] { pointAt(kTrack), press('D'); }},
+      {"once it was picked",
+       [] {
+         pointAt(kTrack);
+         script::click(activeWindow(), pixelOf(kTrack), script::Button::Left, script::kShift);
+         rest(), choose(cmd::kUnrouteTrack);
+       }},
+      {"with all others in a box",
+       [] {
+         drag({2100, 900}, {2500, 1100}), choose(cmd::kUnrouteTrack);
+       }},
+  };
+  for (const bool withChecks : {false, true}) {
+    if (withChecks) choose(cmd::kOnlineChecks);
+    for (const auto& [how, unroute] : kWays) {
+      const unsigned edit = numberOfLastEdit();
+      choose(kRouteTool), unroute();
+      EXPECT_NE(numberOfLastEdit(), edit) << how;
+      expectTruePicture(how), choose(cmd::kUndo);
+    }
   }
 }
 

@@ -63,6 +63,20 @@ TEST_F(ViewZoom, FromTheMenuWaitsForAClickOrABox) {
   EXPECT_FALSE(asksForBox());
 }
 
+TEST_F(ViewZoom, AClickWithShiftZoomsAsAnyOther) {
+  Ui->followsPointer = true;
+  command(kComponentTool);
+  for (const int mode : {cmd::kZoomIn, cmd::kZoomOut}) {
+    const int before = scale();
+    command(mode), script::click(window, {300, 200}, script::Button::Left, script::kShift);
+    script::settle();
+    EXPECT_EQ(scale(), mode == cmd::kZoomIn ? before / 2 : before * 2);
+    command(IDM_LET_GO);
+    EXPECT_FALSE(Mode.choice);
+    EXPECT_TRUE(Ui->followsPointer) << "the next part would stay where it is";
+  }
+}
+
 TEST_F(ViewZoom, LyingOverAnEditEndsWithIt) {
   TestWindow sheet(kNetSheet);
   const std::function<void()> ends[] = {UEndCommand, [&] { activateChildFrame(sheet.window); },
