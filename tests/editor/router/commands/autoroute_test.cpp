@@ -482,7 +482,7 @@ TEST_F(Autoroute, AnyCommandMayComeInTheMiddleOfARun) {
     work([&] { return unrouted() < before - 3 && MzGoal.connIndex != 0; });
     send(command);
     script::settle();
-    if (activeWindow() != design) send(cmd::kClose);
+    if (activeWindow() != design) sendMessage(activeWindow(), WM_CLOSE);
     work();
     ASSERT_EQ(boardHeader().componentCount, components);
     EXPECT_FALSE(hasSwitch('b')) << "questions are asked again";

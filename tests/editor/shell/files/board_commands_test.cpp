@@ -242,37 +242,40 @@ TEST(BoardCommands, RecoveredBoardHasItsNameBackAndIsOfferedForSaving) {
   script::answer(Answer::Yes);
   EXPECT_EQ(FileMaybeSave(1), 1);
   ASSERT_EQ(script::boxes().size(), 1u);
-  EXPECT_EQ(componentsIn("boards/my board.zib"), 2);
+  EXPECT_EQ(componentsIn("my board.zib"), 2);
 }
 
 TEST(BoardCommands, YesSavesTheBoardWhereItIsOrTheNextOneIsNotOpened) {
   const struct {
     const char* opened;
     void (*meanwhile)();
-    const char* told;  ///< "": it is saved
+    int saved;         ///< components in "board.zib" then
+    const char* told;  ///< "": the next one is opened
   } cases[] = {
-      {"board.zib", [] {}, ""},
-      {"link", [] {}, ""},
-      {"board.zib", [] { std::strcpy(LoadFilename, "offered.zib"); }, ""},  // a dialog is open
-      {"board.zib", [] { saveMeanwhile("board.zib", 3); }, "Another program has written"},
-      {"marked.zib", [] {}, "save it in another place"},
-      {"folder/board.zib", [] { fs::remove_all("folder"); }, "No such file or directory"},
+      {"board.zib", [] {}, 2, ""},
+      {"link", [] {}, 2, ""},
+      {"board.zib", [] { std::strcpy(LoadFilename, "offered.zib"); }, 2, ""},  // a dialog is open
+      {"board.zib", [] { saveMeanwhile("board.zib", 3); }, 3, "Another program has written"},
+      {"marked.zib", [] {}, 1, "save it in another place"},
+      {"folder/board.zib", [] { fs::remove_all("../folder"); }, 1, "No such file or directory"},
   };
   saveBoard("next.zib", 2), startEditor("next.zib");
   fs::create_symlink("board.zib", "link");
-  for (const auto& [opened, meanwhile, told] : cases) {
+  const fs::path home = fs::current_path();
+  for (const auto& [opened, meanwhile, saved, told] : cases) {
     SCOPED_TRACE(opened + std::string(": ") + told);
     fs::create_directory("folder");
     for (const char* name : {"board.zib", "marked.zib", "folder/board.zib"}) saveMeanwhile(name, 1);
     markReadOnly("marked.zib");
-    script::files({here(opened)}), send(cmd::kOpen);
+    script::begin(), script::files({here(opened)}), send(cmd::kOpen);
     CompCreate(), setBoardModified(true), meanwhile();
     script::begin(), script::answer(Answer::Yes), script::answer(Answer::Cancel);
-    script::files({here("next.zib")}), send(cmd::kOpen);
+    script::files({home / "next.zib"}), send(cmd::kOpen);
+    fs::current_path(home);  // the editor works beside its board
     EXPECT_NE(lastBox().find(told), std::string::npos) << lastBox();
     EXPECT_EQ(title().ends_with("next.zib"), !*told) << title();
     EXPECT_EQ(isBoardModified(), *told != 0);
-    if (!*told) EXPECT_EQ(componentsIn("board.zib"), 2);
+    EXPECT_EQ(componentsIn("board.zib"), saved);
     setBoardModified(false);
   }
   EXPECT_FALSE(fs::exists("link.ZIB") || fs::exists("offered.zib"));
