@@ -2,6 +2,7 @@
 #include "editor/shell/files/board_commands.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 #include <filesystem>
 #include <fstream>
@@ -59,6 +60,14 @@ void saveMeanwhile(const char* path, int components) {
 int componentsIn(const std::string& path) {
   dbView saved{};
   return DbLoadHeader(path.c_str(), &saved) == 1 ? saved.componentCount : -1;
+}
+
+/// As on a disk that is full.
+void allowFilesOf(rlim_t bytes) {
+  rlimit limit;
+  getrlimit(RLIMIT_FSIZE, &limit);
+  limit.rlim_cur = bytes;
+  setrlimit(RLIMIT_FSIZE, &limit);
 }
 
 std::string lastBox() { return script::boxes().empty() ? "" : script::boxes().back().text; }
@@ -257,6 +266,7 @@ TEST(BoardCommands, YesSavesTheBoardWhereItIsOrTheNextOneIsNotOpened) {
       {"board.zib", [] { std::strcpy(LoadFilename, "offered.zib"); }, 2, ""},  // a dialog is open
       {"board.zib", [] { saveMeanwhile("board.zib", 3); }, 3, "Another program has written"},
       {"marked.zib", [] {}, 1, "save it in another place"},
+      {"board.zib", [] { allowFilesOf(100); }, 1, "File too large"},
       {"folder/board.zib", [] { fs::remove_all("../folder"); }, 1, "No such file or directory"},
   };
   saveBoard("next.zib", 2), startEditor("next.zib");
@@ -272,6 +282,7 @@ TEST(BoardCommands, YesSavesTheBoardWhereItIsOrTheNextOneIsNotOpened) {
     script::begin(), script::answer(Answer::Yes), script::answer(Answer::Cancel);
     script::files({home / "next.zib"}), send(cmd::kOpen);
     fs::current_path(home);  // the editor works beside its board
+    allowFilesOf(RLIM_INFINITY);
     EXPECT_NE(lastBox().find(told), std::string::npos) << lastBox();
     EXPECT_EQ(title().ends_with("next.zib"), !*told) << title();
     EXPECT_EQ(isBoardModified(), *told != 0);
