@@ -424,8 +424,8 @@ int FileMaybeSave(int mode) {
   if (!isBoardModified() || hasSwitch('w')) return 1;
   if (hasSwitch('b')) return saveInBatch(mode != 0);
   if (hasSwitch('h')) return FileSaveAs(0, 0);
-  switch (
-      ask(platform::Buttons::YesNoCancel, std::string(CurrentBoardName) + LangStr(kOfferToSave))) {
+  const std::string question = std::string(CurrentBoardName) + LangStr(kOfferToSave);
+  switch (ask(platform::Buttons::YesNoCancel, question)) {
     case platform::Answer::Yes:
       return saveInPlace(kSaveAsForms, Form::Board, 1);
     case platform::Answer::No:
