@@ -20,7 +20,7 @@ namespace {
 using namespace texts::edits;
 
 /// A pour leaves room around the pads of other nets.
-bool isCopper(const DbObs& obstacle) { return isAmong(kDrawnCopper, obstacle.kind); }
+bool isDrawnCopper(const DbObs& obstacle) { return isAmong(kDrawnCopper, obstacle.kind); }
 
 /// The room around a pad that the copper of one net must leave free.
 class PadRoom {
@@ -132,7 +132,7 @@ std::string copperAtPad(const EditedConnections& connections, Pin pin, int net) 
     if (!pad.isFreeVia && room.meetsPad(pad))
       return question(messageText(kPad, component, compPadPinName(other.component, other.pad)));
   }
-  for (const auto [id, component] : placedObstacles(isCopper)) {
+  for (const auto [id, component] : placedObstacles(isDrawnCopper)) {
     const ObstacleShape& shape = obstacleShape(id, component);
     const Pin tied{component, shape.tiedPin};
     const bool isOfNet = shape.tiedPin != 0 ? tied != pin && pins.contains(tied) : shape.net == net;

@@ -17,10 +17,10 @@ void PPRowsSetLev();  ///< jobs that are about to be saved name their layer
 bool bindToLayer(DbReport& job);
 void DoPlots(int mode);
 void DrillTapeRun();
-std::string openConnections();  ///< a line on them; pours must have been refilled
+std::string lineOnOpenConnections();  ///< pours must have been refilled
 /// A line on places where copper of two nets touches. Nobody has looked for them while the online
 /// checks are off.
-std::string shorts();
+std::string lineOnShorts();
 /// A line on each plane that cannot be made, and on each net that its planes' films would part,
 /// though it counts as complete. Pours must have been refilled.
 std::string faultsOfPlanes();

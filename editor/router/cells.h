@@ -77,9 +77,9 @@ struct CellBox {
 };
 
 inline CellBox allCells() { return {{0, 0}, {UrState.cellsX - 1, UrState.cellsY - 1}}; }
-inline CellBox innerCells() { return allCells().grown(-UrState.border); }
+inline CellBox innerCells() { return allCells().grown(-2 * UrState.margin); }
 inline Extents innerBoxOf(const Extents& map) {
-  const int64_t margin = int64_t{UrState.border / 2} * UrState.grid;
+  const int64_t margin = int64_t{UrState.margin} * UrState.grid;
   return grown(map, -margin, -margin);
 }
 

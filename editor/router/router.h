@@ -16,7 +16,7 @@ void UrClose();  ///< also when nothing is set up
 /// What switch b asks for once the board is there: route it, and with k save it and end.
 void startBatchRouting();
 
-/// Takes up the header's grid, and lays the inner box into the map, which is stale when its border
+/// Takes up the header's grid, and lays the inner box into the map, which is stale when its margin
 /// has changed. 0 when the grid or the map's place has.
 int mzGridInit();
 int MapCalcEstimatedMem(const DbSf* strategy);  ///< bytes for a map of its size

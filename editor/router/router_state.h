@@ -121,7 +121,7 @@ struct RouterState {
 
   // Where the map lies. Its corner is a multiple of two grids; routes stay in the inner box.
   Extents mapBox{0, 0, 0, 0}, innerBox{0, 0, 0, 0};
-  int border = 12;  ///< cells between the two, and so the squares of two sides
+  int margin = 6;  ///< squares of the grid between the two, on each side; two cells make a square
   int grid = 2;
   int cellsX = 0, cellsY = 0;
   bool mapPinned = false;  ///< a batch places it: it does not follow the view

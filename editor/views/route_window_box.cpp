@@ -27,7 +27,7 @@ enum class Box { Lying, Carried, BeingPutDown };
 Box box = Box::Lying;
 
 /// What the map is larger than the view, both ways: what is in view lies well within the inner box.
-int spareCells() { return UrState.border + 12; }
+int spareCells() { return 2 * UrState.margin + 12; }
 
 int routingGrid() { return std::max(int{boardHeader().routingGrid}, 1); }
 

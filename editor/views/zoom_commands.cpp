@@ -89,8 +89,8 @@ PageStep pageStep(const dbView& header) {
     DbSf strategy;
     SfGet(&strategy);
     const int64_t grid = header.routingGrid;
-    return {(strategy.mapWidth - strategy.overlapX - UrState.border) * grid,
-            (strategy.mapHeight - strategy.overlapY - UrState.border) * grid};
+    return {(strategy.mapWidth - strategy.overlapX - 2 * UrState.margin) * grid,
+            (strategy.mapHeight - strategy.overlapY - 2 * UrState.margin) * grid};
   }
   return {int64_t{header.viewRight} - header.viewLeft - header.viewWidth / 10,
           int64_t{header.viewTop} - header.viewBottom - header.viewHeight / 10};

@@ -24,7 +24,7 @@ using namespace texts::obstacle_kinds;
 using texts::obstacle_fields::kKindList;
 using texts::obstacle_fields::kObstacleLayer;
 using texts::obstacle_fields::kObstacleName;
-using tools::isCopper;
+using tools::mayHaveNet;
 
 enum : int { kWidthLabel = 62533, kGroupLabel = 62585, kHeightLabel = 62595, kSize = 62598 };
 
@@ -210,7 +210,7 @@ void ObstacleDialog::changeNet(int net, DbObs& obstacle) {
 }
 
 void obsNetAllowed(const DbObs& obstacle) {
-  if (isCopper(obstacle.kind)) return;
+  if (mayHaveNet(obstacle.kind)) return;
   if (tiedPinOf(obstacle)) refuse(kNet, kPinNeedsCopper);
   if (obstacle.net > 0) refuse(kNet, kNetNeedsCopper, LangStr(ObsKindName(obstacle.kind)));
 }
@@ -234,7 +234,7 @@ void ObstacleDialog::change(const Wish& wish, const AltView& entry, DbObs& obsta
       tools::isForWholeBoard(obstacle.kind) && !tools::isForWholeBoard(kindBefore);
   obstacle.layer = uint8_t(wish.layer.value_or(obstacle.layer));
   if (rulesBoardNow && !form_.isTouched(kObstacleLayer)) obstacle.layer = 0;
-  if (wish.layer == 0 && isCopper(obstacle.kind) && (isOtherNow || layerBefore != 0))
+  if (wish.layer == 0 && mayHaveNet(obstacle.kind) && (isOtherNow || layerBefore != 0))
     refuse(kObstacleLayer, kNotOnGlobalLayer);
   if (obstacle.kind == kObsCopperPour) {
     obstacle.clearance = wish.clearance.value_or(obstacle.clearance);

@@ -88,18 +88,21 @@ void checkSize(int shape, const PadSize& size) {
   if (size.width == 0 || size.height == 0) refuse(size.width ? kPadHeight : kPadWidth, kNeedsSize);
 }
 
-void reshape(DbThruLev& pad, const PadWish& wish, bool ofVia) {
-  if (wish.isMetBy(pad)) return;  // edges that lie an odd length apart would not come back
+/// False when nothing comes of it: without a shape there is no pad.
+bool reshape(DbThruLev& pad, const PadWish& wish, bool ofVia) {
+  if (wish.isMetBy(pad)) return true;  // edges that lie an odd length apart would not come back
   const int shape = wish.shape.value_or(pad.shape);
   if (ofVia && shape > kShapeSquare) refuse(kShapes[0].id, kNoViaShape);
   PadSize size = wishedSize(wish, shape, sizeOf(pad));
   checkSize(shape, size);
   if (shape == kShapeNone) size = {};
+  const bool isPad = pad.shape != kShapeNone || shape != kShapeNone;
   pad.shape = uint8_t(shape);
   pad.left = (size.width - 2 * size.x) / 2;
   pad.right = (size.width + 2 * size.x) / 2;
   pad.bottom = (size.height - 2 * size.y) / 2;
   pad.top = (size.height + 2 * size.y) / 2;
+  return isPad;
 }
 
 /// On a board with jumpers the first via has a twin among the other padstacks, for their pads.
@@ -127,6 +130,7 @@ void thruEndDialog(const Form& form, const PadstackEdit& edit) {
   const std::optional<int> rotation = form.rotation(kRotation, kNoRotation);
   const PadWish wish(form);
   const FlagChange flags = form.flags(kPadstackBoxes), padFlags = form.flags(kNotInForceBox);
+  bool hasPad = false, lacksPad = false;
   EditLevel step;
   AttributeEdit attributes;
   edit.changeEach([&](const AltView& entry, DbThru& padstack) {
@@ -139,12 +143,13 @@ void thruEndDialog(const Form& form, const PadstackEdit& edit) {
     }
     for (const int layer : layersMeant(entry, padstack)) {
       DbThruLev& pad = padstack.level[layer];
-      reshape(pad, wish, isVia(entry.id));
+      (reshape(pad, wish, isVia(entry.id)) ? hasPad : lacksPad) = true;
       padFlags.applyTo(pad.flags);
       pad.angle = int16_t(rotation.value_or(pad.angle));
     }
     for (DbThruLev& pad : padstack.level) pad.flags &= ~kPadSelected;
   });
+  if (lacksPad && !hasPad) refuse(kPadWidth, kNeedsShape);
   thruTwinSync();
   step.keep();
   enableUndo();

@@ -62,7 +62,7 @@ bool refillPours() {
 
 /// What gets no markers, though a board that has it cannot be made.
 std::string remarks() {
-  std::string text = openConnections() + faultsOfPlanes();
+  std::string text = lineOnOpenConnections() + faultsOfPlanes();
   if (prefs.checkWindowOnly) text += LangStr(kOnlyRoutersMap);
   if (!prefs.doRouteSpaceCheck) text += LangStr(kNoRoutingSpacing);
   if (!prefs.doPlaceSpaceCheck || prefs.checkWindowOnly) text += LangStr(kNoPlacementSpacing);

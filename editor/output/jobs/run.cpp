@@ -225,12 +225,12 @@ void finish() {
   if (run->files.paths().empty() && run->prints.empty()) throw Refusal(LangStr(kNoJob));
   if (run->usesApertures) run->files.add("*.APP", apertureListText(run->apertures.all()));
   if (prefs.createDrillFiles) addDrillTapes(run->files);
-  const std::string touching = run->usesApertures ? shorts() : "";
+  const std::string touching = run->usesApertures ? lineOnShorts() : "";
   if (!writeOutput(run->files)) return;
   if (run->usesApertures) {
     storeApertures();
-    tellWhatIsWrong(touching + openConnections() + partedNets(run->joints) + planesWithoutNet() +
-                    forgottenLayers() + olderFilms());
+    tellWhatIsWrong(touching + lineOnOpenConnections() + partedNets(run->joints) +
+                    planesWithoutNet() + forgottenLayers() + olderFilms());
   }
   print();
 }
@@ -253,12 +253,12 @@ bool unlessRefused(const std::function<void()>& work) {
   }
 }
 
-std::string openConnections() {
+std::string lineOnOpenConnections() {
   const int open = countOpenConnections();
   return open == 0 ? "" : open == 1 ? LangStr(kOneOpen) : messageText(kManyOpen, open);
 }
 
-std::string shorts() {
+std::string lineOnShorts() {
   std::vector<Violation> found;
   const IndexedBoard board;
   CheckAllObjects({.scope = board, .mode = kCheckReport, .rules = spacingOnly(), .list = &found});

@@ -41,7 +41,8 @@ struct Left {
   int toFanOut = 0;  ///< pads that do not reach their plane
 };
 Left countLeft();
-std::string stateOfBoard();  ///< how many connections are complete
+std::string stateOfBoard();    ///< how many connections are complete
+std::string remarkOnShorts();  ///< for the end of a box; "" without any
 void showStatistics();
 void logTestOptions();
 

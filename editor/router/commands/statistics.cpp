@@ -1,4 +1,5 @@
 // What a run has achieved, for the log and for the person.
+#include "editor/output/output.h"
 #include "editor/pour/pour.h"
 #include "editor/router/commands/run.h"
 #include "editor/router/driver/latches.h"
@@ -72,6 +73,11 @@ std::string stateOfBoard() {
   return messageText(kComplete, complete, total, complete * 100 / total, total - complete);
 }
 
+std::string remarkOnShorts() {
+  const std::string line = lineOnShorts();
+  return line.empty() ? "" : "\n\n" + line + LangStr(texts::router::kTextUnrouteShorts);
+}
+
 void startRunClock(RunClock::time_point start) { startTick = start; }
 
 void showStatistics() {
@@ -83,7 +89,7 @@ void showStatistics() {
   LogStr(work.c_str());
   LogStr(state.c_str());
   UStatusTextHold(state.c_str());  // "Sweep 1 begins" may still be held
-  if (!hasSwitch('b')) UMessage((work + '\n' + state).c_str());
+  if (!hasSwitch('b')) UMessage((work + '\n' + state + remarkOnShorts()).c_str());
 }
 
 void logTestOptions() {

@@ -12,7 +12,6 @@
 
 #include "editor/base/host.h"
 #include "editor/checks/checks.h"
-#include "editor/output/output.h"
 #include "editor/pour/pour.h"
 #include "editor/router/commands/run.h"
 #include "editor/router/driver/needless_tracks.h"
@@ -236,9 +235,7 @@ void finishBatch() {
   if (left.toSweeps > 0)
     text += std::string(" ") + LangStr(hasGained ? kTextSweepsAgain : kTextNothingGained);
   if (left.toFanOut > 0) text += std::string(" ") + LangStr(kTextFanOutAgain);
-  if (const std::string touching = shorts(); !touching.empty())
-    text += "\n\n" + touching + LangStr(kTextUnrouteShorts);
-  UMessage(text.c_str());
+  UMessage((text + remarkOnShorts()).c_str());
 }
 
 bool takeUpSweep() {

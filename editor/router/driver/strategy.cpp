@@ -72,7 +72,7 @@ bool stepWindow(Point& centre, int direction, const Extents& board) {
       isVertical(direction) ? size.height - size.overlapY : size.width - size.overlapX;
   const int sign = direction == kSweepLeft || direction == kSweepDown ? -1 : 1;
   const int way =
-      clamped(int64_t{sign} * std::max(squares - UrState.border, kShortestStep) * UrState.grid);
+      clamped(int64_t{sign} * std::max(squares - 2 * UrState.margin, kShortestStep) * UrState.grid);
   const Point next = moved(centre, isVertical(direction) ? Point{0, way} : Point{way, 0});
   return std::exchange(centre, next) != next;
 }

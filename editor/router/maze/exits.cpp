@@ -358,7 +358,7 @@ class Seeder {
 
   /// The odd cells of one edge: cheapest where the end lies, and on layers that run across it.
   void seedEdge(const Exit& exit, bool isUpright, int at) const {
-    const int fromCorner = UrState.border + 3;
+    const int fromCorner = 2 * UrState.margin + 3;
     const auto along = [&](Point p) { return isUpright ? cellOf(p).y : cellOf(p).x; };
     const int last = (isUpright ? UrState.cellsY : UrState.cellsX) - 1;
     int best = along(isSource_ ? MzGoal.srcPoint : MzGoal.tgtPoint);

@@ -100,8 +100,8 @@ int mzGridInit() {
   static Cell knownShift;
   const int grid = std::max(int{boardHeader().routingGrid}, kSmallestGrid);
   const bool sameGrid = std::exchange(UrState.grid, grid) == grid;
-  const int border = 2 * marginSquares();
-  if (std::exchange(UrState.border, border) != border) UrState.mapValid = false;
+  const int margin = marginSquares();
+  if (std::exchange(UrState.margin, margin) != margin) UrState.mapValid = false;
   UrState.innerBox = innerBoxOf(UrState.mapBox);
   const Cell shift{halfGridLineAt(UrState.mapBox.xMin), halfGridLineAt(UrState.mapBox.yMin)};
   OutFormat("mzGridInit: Shift [%d,%d]", shift.x, shift.y);

@@ -297,7 +297,7 @@ const std::string& queryText() { return query.text; }
 int QueryCommand(void* window, int command) {
   UserActive = 1;
   if (postPan(window, command)) return 1;
-  if (command == cmd::kQueryProperties) command = cmd::kProperties;
+  if (command == cmd::kQueryProperties || command == IDM_DEFAULT) command = cmd::kProperties;
   if (command == cmd::kProperties || command == cmd::kNewItem || command == cmd::kDelete)
     UEndCommand();
   WinBlock* const block = WinBlockOf(window);

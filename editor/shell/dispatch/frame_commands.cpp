@@ -1,8 +1,10 @@
 // The commands that the frame carries out itself. What it leaves alone goes to the options, then
 // to the active window.
 #include <algorithm>
+#include <optional>
 #include <string>
 
+#include "editor/base/meanwhile.h"
 #include "editor/base/preferences.h"
 #include "editor/checks/checks.h"
 #include "editor/dialogs/property_dialogs.h"
@@ -47,8 +49,11 @@ void openWindow(int kind) { UWindowCreate(kind, 0, 0); }
 
 void fileCommand(int command) { FileDispatch(command); }
 
-/// What goes into the file must know the preferences that concern the library.
+/// What goes into the file must know the preferences that concern the library. The autorouter's
+/// questions answer themselves, but not those of a person who saves while it runs.
 void saveCommand(int command) {
+  std::optional<Meanwhile<uint8_t>> asks;
+  if (isSweepRunning()) asks.emplace(Flags['b' - 'a'], 0);
   const bool isWhole = storeWhatRests();
   PrefApplyToHeader();
   FileDispatch(command);

@@ -292,9 +292,10 @@ int saveIn(Form form, const std::string& path, int checks) {
   return 0;
 }
 
-/// Where it belongs.
+/// Where it belongs. One that has no file yet may have been offered a name.
 std::string boardFile() {
   if (!boardOfOpenCopy().empty()) return boardOfOpenCopy();
+  if (!isUntitled()) return CurrentBoardName;
   char path[kPathSize];
   writePath(path, LoadFilename);
   ComAddFileExt(path, DefaultBoardExt.c_str());
@@ -372,6 +373,13 @@ int tellAndSave(std::span<const FileForm> forms, int checks) {
   return askAndSave(forms, checks);
 }
 
+/// Back into its file. For a board that has none the person is asked.
+int saveInPlace(std::span<const FileForm> forms, Form form, int checks) {
+  if (isUntitled() || !isBoardLoaded() || isCopy(CurrentBoardName))
+    return tellAndSave(forms, checks);
+  return saveIn(form, boardFile(), checks);
+}
+
 /// A batch run comes to its end all the same, and tells that it has failed.
 int saveInBatch(bool isEnding) {
   const int saved = FileSaveAs(0, 0);
@@ -382,9 +390,8 @@ int saveInBatch(bool isEnding) {
 }  // namespace
 
 int FileSave(int checks, int oldForm, int ask) {
-  if (ask || isUntitled() || !isBoardLoaded() || isCopy(CurrentBoardName))
-    return tellAndSave(kSaveForms, checks);
-  return saveIn(oldForm ? Form::OldBoard : Form::Board, boardFile(), checks);
+  if (ask) return tellAndSave(kSaveForms, checks);
+  return saveInPlace(kSaveForms, oldForm ? Form::OldBoard : Form::Board, checks);
 }
 
 int FileSaveAs(int, int) { return askAndSave(kSaveAsForms, 1); }
@@ -417,9 +424,10 @@ int FileMaybeSave(int mode) {
   if (!isBoardModified() || hasSwitch('w')) return 1;
   if (hasSwitch('b')) return saveInBatch(mode != 0);
   if (hasSwitch('h')) return FileSaveAs(0, 0);
-  switch (ask(platform::Buttons::YesNoCancel, std::string(LoadFilename) + LangStr(kOfferToSave))) {
+  const std::string question = std::string(CurrentBoardName) + LangStr(kOfferToSave);
+  switch (ask(platform::Buttons::YesNoCancel, question)) {
     case platform::Answer::Yes:
-      return tellAndSave(kSaveAsForms, 1);
+      return saveInPlace(kSaveAsForms, Form::Board, 1);
     case platform::Answer::No:
       return 1;
     default:

@@ -72,7 +72,7 @@ int ObsToolChoice(int command);
 bool changeLevel(int layer) {
   for (const AltView& entry : editEntries(kKindObstacle)) {
     const int kind = recordOf<DbObs>(entry).kind;
-    if (layer != 0 || !isCopper(kind)) continue;
+    if (layer != 0 || !mayHaveNet(kind)) continue;
     ObsToolChoice(IDM_LET_GO);
     return refuse(kind == kObsTrack ? kTrackNeedsLayer : kCopperNeedsLayer), false;
   }
@@ -150,7 +150,7 @@ void describeNew(DbObs& obstacle) {
     if (model->net > 0) obstacle.net = model->net;
     if (isForWholeBoard(model->kind)) obstacle.layer = model->layer;
   }
-  if (obstacle.layer == 0 && isCopper(obstacle.kind))
+  if (obstacle.layer == 0 && mayHaveNet(obstacle.kind))
     obstacle.kind = kObsRouteKeepOut, obstacle.net = kNoNet;
   obstacle.name = edits::createFreeName(ObsFind, NameStr(obstacle.name));
   obstacle.uid = DbCreateUID();

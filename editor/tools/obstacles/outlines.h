@@ -17,8 +17,8 @@ inline bool isForWholeBoard(int kind) {
                  kind);
 }
 
-/// What may have a net. On the global layer it would lie on every film.
-inline bool isCopper(int kind) {
+/// On the global layer it would lie on every film.
+inline bool mayHaveNet(int kind) {
   return isAmong(kCopperAreas | kindSet(kObsTrack, kObsCopperPour), kind);
 }
 

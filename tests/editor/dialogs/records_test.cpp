@@ -425,6 +425,11 @@ TEST_F(Records, WhatIsWrongIsNamedAndChangesNothing) {
   const auto thePour = [] { return Row{pour()}; };
   const auto theTitle = [] { return title(), Row{titleId}; };
   const auto aPad = [] { return Row{recordCount(kKindPadstack), 1}; };
+  const auto noPad = [] {
+    Row row = {recordCount(kKindPadstack), 1};
+    while (ThruGetPtr(row.id)->level[row.sub].shape != kShapeNone) ++row.sub;
+    return row;
+  };
   const struct {
     int sheet;
     std::function<Row()> row;
@@ -449,6 +454,7 @@ TEST_F(Records, WhatIsWrongIsNamedAndChangesNothing) {
       {kPadstackSheet, aPad, "click 56911, set 56925 60, set 56921 50",
        texts::padstack_dialog::kMustBeEven},
       {kPadstackSheet, aPad, "click 56915, set 56925 0", texts::padstack_dialog::kNeedsSize},
+      {kPadstackSheet, noPad, "set 56925 60", texts::padstack_dialog::kNeedsShape},
       {kFootprintSheet, named(SymFind, "TO220_U2"), "set 55891 c0603",
        texts::footprint_dialog::kNameTaken},
   };

@@ -136,6 +136,16 @@ TEST_F(Query, NamesLeadOnAndAKeptTextStays) {
   EXPECT_EQ(Ui->probed.kind, kKindComponent);
 }
 
+TEST_F(Query, ReturnOpensThePropertiesAlsoWhileSomethingIsHeld) {
+  const int u1 = part("U1", 2, {5000, 2500});
+  reportOn(kKindComponent, u1);
+  command(kComponentTool), script::click(window, pixelOf(5000, 2500)), script::settle();
+  EXPECT_GT(AltGetDepth(), 0);
+  script::dialog("set 57408 U7, click 31340");
+  script::pressKey(queryWindow(), platform::VK_RETURN), script::settle();
+  EXPECT_STREQ(NameStr(CompGetPtr(u1)->name), "U7") << Ui->block->status;
+}
+
 TEST_F(Query, ALongReportEndsAtALineAndSurvivesAListing) {
   const int footprint = CompGetPtr(part("U1", 400))->footprint;
   const std::string text = reportOn(kKindFootprint, footprint);

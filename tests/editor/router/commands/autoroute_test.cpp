@@ -319,6 +319,8 @@ TEST_F(Autoroute, TellsOfTracksThatTouchUntilTheyAreLaidAnew) {
   UiRouteCommand(IDM_LET_GO);
   roundsOfABatch();
   EXPECT_TRUE(tells(", 0 are left") && tells("touches in ")) << script::boxes().back().text;
+  send(cmd::kAutoRouteWindow), work();
+  EXPECT_TRUE(tells(", 0 are left") && tells("touches in ")) << script::boxes().back().text;
   send(cmd::kAutoConnectionsBoard), roundsOfABatch();
   EXPECT_TRUE(tells(", 0 are left") && !tells("touches")) << script::boxes().back().text;
 }
@@ -390,6 +392,16 @@ TEST_F(Autoroute, SweepsWithoutWindowsAndInManySmallOnes) {
 }
 
 /// The first one fails, and the person makes another in the middle of the run.
+TEST_F(Autoroute, WhoSavesWhileItRunsIsAsked) {
+  send(cmd::kAutoRouteBoard), work([&] { return unrouted() < all - 5; });
+  std::ofstream("demo.ZIB", std::ios::app) << "somebody else's";
+  script::answer(Answer::Yes), send(cmd::kSave);
+  ASSERT_EQ(script::boxes().size(), 1u);
+  EXPECT_FALSE(isBoardModified());
+  work();
+  EXPECT_EQ(left(), 0);
+}
+
 TEST_F(Autoroute, ARunReplacesNoBackupButItsOwn) {
   const auto backups = [] {
     std::vector<std::string> contents;
@@ -470,7 +482,7 @@ TEST_F(Autoroute, AnyCommandMayComeInTheMiddleOfARun) {
     work([&] { return unrouted() < before - 3 && MzGoal.connIndex != 0; });
     send(command);
     script::settle();
-    if (activeWindow() != design) send(cmd::kClose);
+    if (activeWindow() != design) sendMessage(activeWindow(), WM_CLOSE);
     work();
     ASSERT_EQ(boardHeader().componentCount, components);
     EXPECT_FALSE(hasSwitch('b')) << "questions are asked again";

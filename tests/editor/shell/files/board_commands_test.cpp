@@ -2,6 +2,7 @@
 #include "editor/shell/files/board_commands.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 #include <filesystem>
 #include <fstream>
@@ -59,6 +60,14 @@ void saveMeanwhile(const char* path, int components) {
 int componentsIn(const std::string& path) {
   dbView saved{};
   return DbLoadHeader(path.c_str(), &saved) == 1 ? saved.componentCount : -1;
+}
+
+/// As on a disk that is full.
+void allowFilesOf(rlim_t bytes) {
+  rlimit limit;
+  getrlimit(RLIMIT_FSIZE, &limit);
+  limit.rlim_cur = bytes;
+  setrlimit(RLIMIT_FSIZE, &limit);
 }
 
 std::string lastBox() { return script::boxes().empty() ? "" : script::boxes().back().text; }
@@ -217,7 +226,6 @@ TEST(BoardCommands, WhatWasPreparedForOneBoardDoesNotReachTheNext) {
   fatMap = 1;
 
   script::answer(Answer::Yes);
-  script::files({here("first.zib")});
   script::files({here("second.zib")});
   send(cmd::kOpen);
   ASSERT_EQ(header().componentCount, 2);
@@ -241,11 +249,47 @@ TEST(BoardCommands, RecoveredBoardHasItsNameBackAndIsOfferedForSaving) {
   EXPECT_EQ(header().componentCount, 2);
 
   script::answer(Answer::Yes);
-  script::files({here("my board.zib")});
   EXPECT_EQ(FileMaybeSave(1), 1);
   ASSERT_EQ(script::boxes().size(), 1u);
-  ASSERT_EQ(DbLoadExtended("my board.zib", 0), 1);
-  EXPECT_EQ(header().componentCount, 2);
+  EXPECT_EQ(componentsIn("my board.zib"), 2);
+}
+
+TEST(BoardCommands, YesSavesTheBoardWhereItIsOrTheNextOneIsNotOpened) {
+  const struct {
+    const char* opened;
+    void (*meanwhile)();
+    int saved;         ///< components in "board.zib" then
+    const char* told;  ///< "": the next one is opened
+  } cases[] = {
+      {"board.zib", [] {}, 2, ""},
+      {"link", [] {}, 2, ""},
+      {"board.zib", [] { std::strcpy(LoadFilename, "offered.zib"); }, 2, ""},  // a dialog is open
+      {"board.zib", [] { saveMeanwhile("board.zib", 3); }, 3, "Another program has written"},
+      {"marked.zib", [] {}, 1, "save it in another place"},
+      {"board.zib", [] { allowFilesOf(100); }, 1, "File too large"},
+      {"folder/board.zib", [] { fs::remove_all("../folder"); }, 1, "No such file or directory"},
+  };
+  saveBoard("next.zib", 2), startEditor("next.zib");
+  fs::create_symlink("board.zib", "link");
+  const fs::path home = fs::current_path();
+  for (const auto& [opened, meanwhile, saved, told] : cases) {
+    SCOPED_TRACE(opened + std::string(": ") + told);
+    fs::create_directory("folder");
+    for (const char* name : {"board.zib", "marked.zib", "folder/board.zib"}) saveMeanwhile(name, 1);
+    markReadOnly("marked.zib");
+    script::begin(), script::files({here(opened)}), send(cmd::kOpen);
+    CompCreate(), setBoardModified(true), meanwhile();
+    script::begin(), script::answer(Answer::Yes), script::answer(Answer::Cancel);
+    script::files({home / "next.zib"}), send(cmd::kOpen);
+    fs::current_path(home);  // the editor works beside its board
+    allowFilesOf(RLIM_INFINITY);
+    EXPECT_NE(lastBox().find(told), std::string::npos) << lastBox();
+    EXPECT_EQ(title().ends_with("next.zib"), !*told) << title();
+    EXPECT_EQ(isBoardModified(), *told != 0);
+    EXPECT_EQ(componentsIn("board.zib"), saved);
+    setBoardModified(false);
+  }
+  EXPECT_FALSE(fs::exists("link.ZIB") || fs::exists("offered.zib"));
 }
 
 TEST(BoardCommands, OnlyAWholeBoardOnTheDiskEndsTheOfferToSave) {
@@ -254,9 +298,7 @@ TEST(BoardCommands, OnlyAWholeBoardOnTheDiskEndsTheOfferToSave) {
     const char* file;
     int type;  ///< of Save As
   };
-  saveBoard("board.zib");
-  startEditor("board.zib");
-  const std::string before = contentOf("board.zib");
+  startEditor("");
   draw();
   for (const Case& c :
        {Case{"strategy", "part.sf", 5}, Case{"post process", "part.pps", 6},
@@ -267,12 +309,10 @@ TEST(BoardCommands, OnlyAWholeBoardOnTheDiskEndsTheOfferToSave) {
     script::files({here(c.file)}, c.type);
     EXPECT_EQ(FileMaybeSave(1), 0);
     EXPECT_TRUE(isBoardModified());
-    EXPECT_TRUE(title().ends_with("board.zib")) << title();
-    EXPECT_EQ(LoadFilename, here("board.zib"));
+    EXPECT_TRUE(isUntitled()) << title();
+    EXPECT_EQ(LoadFilename, untitledName());
   }
-  EXPECT_TRUE(contentOf("board.zib") == before);
   EXPECT_TRUE(fs::exists("part.app"));  // as it was typed
-  EXPECT_EQ(header().componentCount, 1);
   EXPECT_FALSE(fs::exists("temp_0_0.zib"));
   EXPECT_EQ(DbLoadNew("part.llb"), 1);
 }
