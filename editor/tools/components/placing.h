@@ -21,6 +21,7 @@ int UpPickAll();  ///< by the criteria that the person gives
 int CompPickVisible(const DbComp* component);
 void UpStartDrag();
 bool isBehindPointer();  ///< what is picked would move to catch up with it
+void UpGoBack();         ///< what has followed the pointer, by exactly as much
 void UpHoldByOrigin();   ///< one that is picked comes to stand where the pointer goes next
 /// The connections of the edit's components come into it; `withVias`: their free vias may too.
 void AltAddCompConns(int withVias);
@@ -40,8 +41,9 @@ void PlaceRatsnestToggle(int drawMode);
 void beginChange();
 void UpRotate(int aboutCentre);
 void UpMirror(std::span<const int> leftOut = {});
-void UpChangeFootprint();
+bool UpChangeFootprint();  ///< false when it was cancelled
 void UpSetSelFlag(int command);  ///< cmd::kFix or cmd::kLock
+bool hasComeAlong(const AltView& entry);  ///< a free via that a part has taken with it
 void UpSpreadSelected();
 bool UpPlaceSelected();  ///< false after telling that it makes no attempts
 void UpPackSelected();
