@@ -41,8 +41,8 @@ void PlaceRatsnestToggle(int drawMode);
 void beginChange();
 void UpRotate(int aboutCentre);
 void UpMirror(std::span<const int> leftOut = {});
-bool UpChangeFootprint();  ///< false when it was cancelled
-void UpSetSelFlag(int command);  ///< cmd::kFix or cmd::kLock
+bool UpChangeFootprint();                 ///< false when it was cancelled
+void UpSetSelFlag(int command);           ///< cmd::kFix or cmd::kLock
 bool hasComeAlong(const AltView& entry);  ///< a free via that a part has taken with it
 void UpSpreadSelected();
 bool UpPlaceSelected();  ///< false after telling that it makes no attempts

@@ -46,29 +46,43 @@ struct Pick {
 };
 constexpr Pick kPicks[] = {
     {"a part", kComponentTool, [] { return padOf("R9"); }},
-    {"a part off the grid", kComponentTool, [] { return padOf("R2"); }},
     {"two parts", kComponentTool, [] { return padOf("R9"); }, script::kShift},
     {"a text", kTextTool, [] { return middleOf("EIGHT LIGHTS"); }},
-    {"an outline", kObstacleTool, [] { return Point{1000, 0}; }, script::kShift},
-    {"its side", kObstacleTool, [] { return Point{1000, 0}; }},
-    {"its corner", kObstacleTool, [] { return Point{0, 0}; }},
-    {"a track", kRouteTool, [] { return Point{2225, 650}; }},
-    {"a segment", cmd::kStartSegmentEditing, [] { return Point{2225, 650}; }, script::kNone,
-     {2225, 600}},
+    {"an outline", kObstacleTool,
+     [] {
+       return Point{1000, 0};
+     },
+     script::kShift},
+    {"its side", kObstacleTool,
+     [] {
+       return Point{1000, 0};
+     }},
+    {"its corner", kObstacleTool,
+     [] {
+       return Point{0, 0};
+     }},
+    {"a track", kRouteTool,
+     [] {
+       return Point{2225, 650};
+     }},
+    {"a segment",
+     cmd::kStartSegmentEditing,
+     [] {
+       return Point{2225, 650};
+     },
+     script::kNone,
+     {2250, 650}},
 };
 
 class MenuBar : public AtTheDemo {
  protected:
   void SetUp() override {
     AtTheDemo::SetUp();
-    for (const char* part : {"R2", "R3"}) {
-      DbComp record = *CompGetPtr(CompFind(part));
-      record.x += lengthOfInches(0.0037), record.xMin += lengthOfInches(0.0037);
-      record.xMax += lengthOfInches(0.0037), record.y -= lengthOfInches(0.0021);
-      record.yMin -= lengthOfInches(0.0021), record.yMax -= lengthOfInches(0.0021);
-      CompPut(CompFind(part), &record);
-    }
-    DbRepair();
+    constexpr double kCoarse = 0.07;  // inches; parts and texts lie beside it
+    changeHeader([](dbView& header) {
+      header.placementGridX = header.placementGridY = lengthOfInches(kCoarse);
+      header.detailGridX = header.detailGridY = lengthOfInches(kCoarse);
+    });
   }
 
   static void take(const Pick& pick) {
@@ -97,11 +111,9 @@ TEST_F(MenuBar, WhatComesBackIsPutDownAsIfItHadNotBeenThere) {
   for (const Pick& pick : kPicks) {
     SCOPED_TRACE(pick.what);
     const StoredBoard before;
-    take(pick);
-    if (getenv("VIA")) pointAt({1200, 1200});
-    click(pick.to), press(platform::VK_ESCAPE);
+    take(pick), click(pick.to), press(platform::VK_ESCAPE);
     const StoredBoard expected;
-    EXPECT_NE(expected, before);
+    ASSERT_NE(expected, before);
     choose(cmd::kUndo);
     take(pick);
     for (int way = 0; way < 2; ++way) goToMenuBar(), moveHand({200, 100});
@@ -123,12 +135,11 @@ TEST_F(MenuBar, APartIsLockedWhereItWasCarriedTo) {
 }
 
 TEST_F(MenuBar, ASecondCopyIsNoneWhileNobodyHasMovedTheFirst) {
-  for (const int pick : {0, 3}) {
-    const int parts = boardHeader().componentCount, texts = boardHeader().textCount;
+  for (const auto& [pick, kind] : {std::pair{0, +kKindComponent}, {2, +kKindText}}) {
+    const int before = recordCount(kind);
     take(kPicks[pick]), chooseInMenuBar(cmd::kCopyPicked), chooseInMenuBar(cmd::kCopyPicked);
     click(kElsewhere), press(platform::VK_ESCAPE);
-    EXPECT_EQ(boardHeader().componentCount - parts, pick == 0) << kPicks[pick].what;
-    EXPECT_EQ(boardHeader().textCount - texts >= (pick != 0), true) << kPicks[pick].what;
+    EXPECT_EQ(recordCount(kind), before + 1) << kPicks[pick].what;
     choose(cmd::kUndo);
   }
 }
