@@ -70,7 +70,7 @@ enum WindowMessage : int {
   WM_MOUSEWHEEL = 0x20A,      ///< wParam: how far, 120 a notch, positive away from the person
   WM_CAPTURECHANGED = 0x215,  ///< something else took the mouse
   WM_MDIACTIVATE = 0x222,     ///< wParam: the child being left, lParam: the one being activated
-  WM_MOUSELEAVE = 0x2A3,
+  WM_MOUSELEAVE = 0x2A3,      ///< wParam: 1 when a menu or dialog has opened over it
   WM_USER = 0x400,
 };
 

@@ -27,6 +27,7 @@ void boardToMouse(int x, int y);
 void doMouseMove(intptr_t packedPoint);
 void MouseTrack();                 ///< the cursor point has moved: snap it and tell the tools
 void MouseEndDrag(bool normally);  ///< otherwise another button has ended it
+void pointerLeft();                ///< the drawing, with no button held
 void pressLeft(intptr_t keys, intptr_t packedPoint);
 void doubleClickLeft(intptr_t keys);
 void pressLetGo();  ///< the button that ends things

@@ -159,6 +159,12 @@ void onMouseMove(WindowId window, intptr_t packedPoint) {
   doMouseMove(packedPoint);
 }
 
+void onMouseLeave(WindowId window, bool isCovered) {
+  eraseCrosshair();
+  const ScopedWindow turn(WinBlockOf(window));
+  if (!isCovered) pointerLeft();
+}
+
 void onActivate(WindowId window, WindowId left, WindowId activated) {
   if (window == lastActivated) pauseCrosshair(kMovesAfterChange);
   UMenuInvalidate();
@@ -291,8 +297,10 @@ Then onOther(WindowId window, int message, intptr_t wParam, intptr_t lParam) {
     case WM_SIZE:
       pauseCrosshair(kMovesAfterChange);
       return Then::Default;
-    case WM_KILLFOCUS:
     case WM_MOUSELEAVE:
+      onMouseLeave(window, wParam);
+      return Then::Default;
+    case WM_KILLFOCUS:
       eraseCrosshair();
       return Then::Default;
     case WM_KEYDOWN:

@@ -70,11 +70,8 @@ void followMouse(platform::Point at) {
     mouse.atEdge = false;
     return;
   }
-  if (!mouse.atEdge) {
-    mouse.atEdge = true;
-    return;
-  }
   const int now = UGetTicks();
+  if (!std::exchange(mouse.atEdge, true)) mouse.pannedAt = now;  // it may only be on its way out
   if (now - mouse.pannedAt <= kPanPause) return;
   mouse.pannedAt = now;
   UPostCommand(cmd::kPanToCursor);
@@ -243,6 +240,13 @@ void doMouseMove(intptr_t packedPoint) {
   }
   followMouse(at);
   MouseTrack();
+}
+
+void pointerLeft() {
+  mouse.atEdge = false;
+  if (!Ui || !UiView || mouse.drag != Drag::None) return;
+  mouse.window = nullptr;  // or a key would take what is held there again
+  if (Mode.choice) Mode.choice(IDM_POINTER_LEFT);
 }
 
 void MouseTrack() {

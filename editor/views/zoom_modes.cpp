@@ -70,6 +70,8 @@ int answer(int command, int numerator, int denominator) {
     case IDM_LET_GO:
       endZoomMode();
       return 1;
+    case IDM_POINTER_LEFT:
+      return below.handler && below.handler(command);
     case IDM_SYNC:
       if (!below.handler) return 1;
       endZoomMode();

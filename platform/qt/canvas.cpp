@@ -51,7 +51,8 @@ bool translate(Window& window, QWidget* at, QEvent* event) {
     case QEvent::Wheel:
       return scrollByWheel(window, *static_cast<QWheelEvent*>(event));
     case QEvent::Leave:
-      enqueue(window.id, WM_MOUSELEAVE);
+      enqueue(window.id, WM_MOUSELEAVE,
+              QApplication::activePopupWidget() || QApplication::activeModalWidget());
       return true;
     case QEvent::FocusIn:
       enqueue(window.id, WM_SETFOCUS);

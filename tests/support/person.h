@@ -87,6 +87,21 @@ inline void drag(Point from, Point to) {
   script::releaseButton(activeWindow(), pixelOf(to)), rest();
 }
 
+/// The desktop's own pointer, in pixels of the view: all windows hear where it goes.
+inline void moveHand(platform::Point pixel) {
+  platform::setMousePosition(platform::toScreen(activeWindow(), pixel)), script::settle();
+}
+/// Out over the upper edge of the drawing.
+inline void goToMenuBar() {
+  const platform::Point from = {ViewPixelX(Ui->mouseX), ViewPixelY(Ui->mouseY)};
+  for (const int height : {from.y / 2, 6, 3, 0, -50}) moveHand({from.x, height});
+}
+/// The menu has hung down over the drawing, where the hand is then.
+inline void chooseInMenuBar(int command, const std::string& inDialog = "") {
+  if (!inDialog.empty()) script::dialog(inDialog);
+  goToMenuBar(), choose(command), moveHand({200, 100});
+}
+
 inline void drawBox(Point from, Point to) { choose(cmd::kNewObstacle), drag(from, to); }
 
 inline void changeObstacleAt(Point place, const std::string& fields) {

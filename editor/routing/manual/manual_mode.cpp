@@ -253,6 +253,10 @@ int manualChoice(int command) {
       else if (!isStill(manual.pickedAt))
         follow();
       return 1;
+    case IDM_POINTER_LEFT:
+      Ui->mouseX = Ui->snappedX = heldConn().corner[MzGoal.crn1Index].x;
+      Ui->mouseY = Ui->snappedY = heldConn().corner[MzGoal.crn1Index].y;
+      return follow(), 1;
     case IDM_START_DRAG:
     case IDM_MOUSE_DRAG:
       return refuseDragBox();

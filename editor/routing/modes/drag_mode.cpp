@@ -31,6 +31,7 @@ struct Drag {
   DbConn lastGoodConn;
   std::optional<Point> pickedAt;  ///< until the corner has left its place
   int corner = 0;
+  Point place;  ///< where it was taken up
   int moveStartCrn = 0;
   int shoveRetries = 0;
   bool quickMove = true;  ///< nothing but moves so far: letting go discards them
@@ -178,6 +179,7 @@ void addNewCorner(bool before) {
     if (acceptLastEdit()) ManualInit();
   } else if (insertCorner(route, segment, placeOf(*corner))) {
     drag.corner = segment + 1;
+    drag.place = placeOf(*corner);
   } else {
     UBeep();
   }
@@ -223,6 +225,10 @@ void showPopup() {
 
 int moveChoice(int command) {
   switch (command) {
+    case IDM_POINTER_LEFT:
+      moveTo(drag.lastGoodConn.corner[drag.corner], drag.place);
+      drag.pickedAt = pickPoint();
+      [[fallthrough]];
     case IDM_MOUSE_MOVE:
       findPath();
       return 1;
@@ -304,6 +310,7 @@ void MoveInit(int decide) {
   const bool makesCorner = (!MzGoal.pickFlag || k == 0) && route.corner[k].layer != 0;
   if (makesCorner && !insertCorner(route, k, placeOf(route.corner[k]))) return UBeep(), dropHeld();
   drag.corner = k + makesCorner;
+  drag.place = placeOf(route.corner[drag.corner]);
   drag.moveStartCrn = k;
   drag.pickedAt = pickPoint();
   drag.shoveRetries = 0;

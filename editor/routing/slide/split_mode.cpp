@@ -336,6 +336,9 @@ std::optional<int> leavingCommand(int command) {
 
 int editingCommand(int command) {
   switch (command) {
+    case IDM_POINTER_LEFT:
+      mode->pickedAt = pickPoint(), mode->warpPending = false;
+      [[fallthrough]];
     case IDM_MOUSE_MOVE:
       if (resume()) followPointer();
       return 1;

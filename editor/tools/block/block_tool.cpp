@@ -99,6 +99,9 @@ int BlockToolChoice(int command) {
       if (const Point way = follower.step(); way != Point{})
         hasChanged = changeBlock([=] { blockShift(way); });
       return trackPointer(kCursorCommand);
+    case IDM_POINTER_LEFT:
+      returnPointer();
+      return changeBlock([] { blockShift(follower.goBack()); });
     case IDM_EXTEND:
       return changeBlock([] {
         if (std::exchange(Ui->followsPointer, false)) blockShift(follower.wayBack());

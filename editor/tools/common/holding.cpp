@@ -14,6 +14,15 @@ int follow(const Holder& tool) {
   return trackPointer(kCursorCommand);
 }
 
+/// What is new has no place to go back to, and stays.
+int goBack(const Holder& tool) {
+  if (PictureHold::isHeld()) return 1;
+  if (isFollowing() && isNew(AltLoadPtr(1)->view)) return follower.begin(), 1;
+  returnPointer();
+  if (const Point way = follower.goBack(); way != Point{}) changeEdit([&] { tool.shift(way); });
+  return 1;
+}
+
 /// After OK the records rest, so that a typed place stays; only new ones go on following. What
 /// rests, or was only clicked, is let go when the dialog is cancelled.
 int editHeld(const Holder& tool) {
@@ -43,6 +52,8 @@ int pickAndPassOn(const Holder& tool, int command) {
 }
 
 }  // namespace
+
+bool hasMoved() { return follower.wayBack() != Point{}; }
 
 int idleCommand(const Holder& tool, int event) {
   switch (event) {
@@ -74,11 +85,14 @@ int holdingCommand(const Holder& tool, int command) {
   switch (command) {
     case IDM_DRAG_INIT:
       Mode.choice = tool.handler;
+      areCopies = false;
       follower.begin();
       UStatusPrompt(tool.heldPrompt);
       return tool.handler(IDM_EXPOSE);
     case IDM_MOUSE_MOVE:
       return follow(tool);
+    case IDM_POINTER_LEFT:
+      return goBack(tool);
     case IDM_EXTEND:
       return redrawAround([&] { tool.handler(IDM_RELEASE); }, [&] { pickAlso(tool.pickMore); },
                           showEdit),

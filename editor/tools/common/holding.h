@@ -20,11 +20,16 @@ struct Holder {
 int idleCommand(const Holder& tool, int event);
 int holdingCommand(const Holder& tool, int command);
 
-/// Copies of the held records take their place on the pointer. New ones are put down first.
+inline bool areCopies = false;  ///< what is held
+bool hasMoved();                ///< with the pointer, since it was taken up or that came back
+
+/// Copies of the held records take their place on the pointer. New ones are put down first, but for
+/// copies that nobody has moved: they are those that are asked for.
 template <class Record>
 int holdCopies(const Holder& tool, int kind, int (*find)(const char*)) {
   const std::vector<AltView> entries = editEntries(kind);
   if (entries.empty() || !hasRoomFor(kind, int(entries.size()))) return 1;
+  if (areCopies && isFollowing() && !hasMoved()) return 1;
   hideEdit();
   std::vector<Record> copies(entries.size());
   AltView view;
@@ -44,7 +49,8 @@ int holdCopies(const Holder& tool, int kind, int (*find)(const char*)) {
     AltLoadPtr(AltGetObj(kind, id))->view.turn = entries[i].turn;
   }
   Ui->followsPointer = true;
-  return tool.handler(IDM_DRAG_INIT);
+  tool.handler(IDM_DRAG_INIT);
+  return areCopies = true;
 }
 
 // The dimension tool and the block tool pick with these too. 1 when something was picked.

@@ -19,6 +19,10 @@ namespace {
 
 using namespace texts::tools;
 
+struct Hold {
+  Point pointer, snapped;
+} hold;
+
 /// Erasing has left holes in what lay below the edit, and others keep lists of the old board.
 void afterEdit() {
   PlTreeClose();
@@ -59,6 +63,15 @@ void movePointerTo(Point place) {
   CursorToBoardPoint(place.x, place.y);
   Ui->mouseX = Ui->snappedX = place.x;
   Ui->mouseY = Ui->snappedY = place.y;
+  holdHere();
+}
+
+void holdHere() { hold = {pointer(), snapped()}; }
+
+void returnPointer() {
+  Ui->mouseX = hold.pointer.x, Ui->mouseY = hold.pointer.y;
+  Ui->snappedX = hold.snapped.x, Ui->snappedY = hold.snapped.y;
+  Ui->movedX = Ui->movedY = 0;
 }
 
 void usePlacementGrid() {
@@ -138,6 +151,7 @@ void openEdit() {
   forgetEditPicture();
   UHighlightObject(0, 0, 0);
   AltPush();
+  holdHere();
 }
 
 void closeEditIfEmpty() {
@@ -191,12 +205,7 @@ AltView pickRecord(int kind, int id, const void* record, int flags) {
   return entry;
 }
 
-bool pickAlso(int (*pick)()) {
-  const bool wasCarried = isFollowing();
-  if (wasCarried && isNew(AltLoadPtr(1)->view)) return false;  // it has no place to go back to
-  Ui->followsPointer = false;
-  if (!pick()) return Ui->followsPointer = wasCarried, false;
-  if (!wasCarried) return true;
+void pickAnew() {
   std::vector<AltView> picked;
   for (int i = 1; i <= AltGetMax(); ++i)
     if (const AltView& entry = AltLoadPtr(i)->view; entry.flags & kAltPicked)
@@ -206,8 +215,18 @@ bool pickAlso(int (*pick)()) {
   const ScratchObs record;
   for (const AltView& entry : picked) {
     KindGet(entry.kind, entry.id, record.get());
-    AltLoadPtr(pickRecord(entry.kind, entry.id, record.get()).index)->view.turn = entry.turn;
+    const int flags = entry.flags & (int{kAltPicked} | kAltJustPicked);
+    AltView& anew = AltLoadPtr(pickRecord(entry.kind, entry.id, record.get(), flags).index)->view;
+    anew.turn = entry.turn, anew.key2 = entry.key2;
   }
+}
+
+bool pickAlso(int (*pick)()) {
+  const bool wasCarried = isFollowing();
+  if (wasCarried && isNew(AltLoadPtr(1)->view)) return false;  // it has no place to go back to
+  Ui->followsPointer = false;
+  if (!pick()) return Ui->followsPointer = wasCarried, false;
+  if (wasCarried) pickAnew();
   return true;
 }
 

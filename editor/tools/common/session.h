@@ -40,6 +40,12 @@ inline bool isFollowing() { return Ui->followsPointer; }
 inline bool inLibrary() { return drawSettings.editsLibrary || Ui->kind == kLibraryWindow; }
 Extents dragBox();
 void movePointerTo(Point place);
+
+/// What is held has its place here from now on, and is held by the point under the pointer. A pick
+/// calls this by itself.
+void holdHere();
+/// For IDM_POINTER_LEFT: the pointer counts as there again, until it is back in the drawing.
+void returnPointer();
 void usePlacementGrid();
 void useDetailGrid();
 
@@ -82,6 +88,7 @@ void becomeIdle();
 
 /// Takes a stored record into the edit as picked, and off the screen. Its entry.
 AltView pickRecord(int kind, int id, const void* record, int flags = kAltPicked);
+void pickAnew();  ///< what is picked is as the board has it again, and all else leaves the edit
 /// Has `pick` take more; false when it finds none. What has only followed the pointer is back in
 /// its place then, and all of it rests.
 bool pickAlso(int (*pick)());
@@ -113,6 +120,12 @@ class Follower {
   void begin() { first_ = last_ = snapped(), pickedAt_ = pointer(); }
   /// To where it has followed from.
   Point wayBack() const { return wayBetween(last_, first_); }
+  /// The same, once the pointer is back there.
+  Point goBack() {
+    const Point way = isFollowing() ? wayBack() : Point{};
+    isFollowing() ? void((last_ = first_, pickedAt_ = pointer())) : begin();
+    return way;
+  }
   Point step() {
     if (!isFollowing()) begin();
     return isStill(pickedAt_) ? Point{} : wayBetween(std::exchange(last_, snapped()), snapped());

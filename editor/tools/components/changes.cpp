@@ -129,13 +129,14 @@ void UpMirror(std::span<const int> leftOut) {
   step.keep();
 }
 
-void UpChangeFootprint() {
-  if (Ui->tool == kPinTool || Ui->tool == kGateSwapTool) return UBeep();
+bool UpChangeFootprint() {
+  if (Ui->tool == kPinTool || Ui->tool == kGateSwapTool) return UBeep(), false;
   EditLevel step;
-  if (UcCompSymSelect() != 1) return;
+  if (UcCompSymSelect() != 1) return false;
   PlTreeClose();
   restartRatsnest();
   step.keep();
+  return true;
 }
 
 void UpSpreadSelected() {
@@ -153,9 +154,14 @@ void UpSpreadSelected() {
 
 void UpSetSelFlag(int command) {
   if (command != cmd::kFix && command != cmd::kLock) ComErrInt(52314, command);
-  changeSelected<DbComp>(kKindComponent, [=](DbComp& component, const AltView&) {
-    component.flags |= command == cmd::kFix ? kCompFixed : kCompLocked;
+  changeSelected<DbComp>(kKindComponent, [=](DbComp& component, const AltView& entry) {
+    if (!hasComeAlong(entry)) component.flags |= command == cmd::kFix ? kCompFixed : kCompLocked;
   });
+}
+
+bool hasComeAlong(const AltView& entry) {
+  return !isNew(entry) && !(entry.flags & kAltPicked) &&
+         (recordOf<DbComp>(entry).freeVia & kFreeViaOrTestPoint);
 }
 
 bool UpPlaceSelected() {

@@ -24,7 +24,6 @@ using namespace texts::component_tool;
 using texts::tools::kNoComponentPicked;
 
 bool holdsAny() { return AltGetDepth() > 0 && !editEntries(kKindComponent).empty(); }
-bool holdsVias() { return AltGetDepth() > 0 && CompAnyInAlt(kFreeViaOrTestPoint); }
 
 void hidePicked() { eraseDragLines(kDragHide); }
 void showPicked() {
@@ -85,6 +84,7 @@ int setFlag(int command) {
 }
 
 int16_t modifiedBeforeAdding = 0;  ///< the header's mark
+bool isCopy = false;               ///< what was added last
 
 /// An added component is in its table already, for its drawing to belong to it.
 void deleteAdded() {
@@ -131,6 +131,8 @@ bool keepWorkAsModel() {
 
 int addCompInit(int) {
   if (!routerIsReady() || !UpInit()) return 1;
+  const bool hasMoved = placeEdit.followed != Point{};
+  if (addedCompId() != 0 && isCopy && isFollowing() && !hasMoved) return 1;  // it is in hand
   UStatusSetPrefix("");
   UStatusAnnounce(LangStr(texts::shared::kAdding));
   hidePicked();
@@ -142,6 +144,7 @@ int addCompInit(int) {
       Ui->followsPointer = true;
       if (holdsAny()) beginChange();  // the copy of a locked part is free
       modifiedBeforeAdding = boardHeader().modified;
+      isCopy = holdsAny();
       if (!UcCompCopy()) return cancel(0);
       if (testForLocked()) return UpRestartDrag() ? 1 : cancel(0);
       startCompDrag();
@@ -162,19 +165,47 @@ int beginHolding(int) {
   return 1;
 }
 
+/// The parts stay picked. False when they have no room.
+bool storeAndHold(const std::vector<int>& picked) {
+  FollowedIds parts(kKindComponent);
+  parts.ids = picked;
+  if (!putDown()) return false;
+  AltPush();
+  for (const int id : parts.ids)
+    if (id != 0) putInEdit(kKindComponent, id, CompGetPtr(id), kAltPicked);
+  return true;
+}
+
 /// What rests is stored and stays picked.
 int storePicked(int) {
   if (isFollowing() || editChangesNothing()) return 1;
   return workOnPicked([] {
-    FollowedIds parts(kKindComponent);
-    parts.ids = selectedIds(kKindComponent);
-    if (!putDown()) return void(Mode.lacksRoom = true);
-    AltPush();
-    for (const int id : parts.ids)
-      if (id != 0) putInEdit(kKindComponent, id, CompGetPtr(id), kAltPicked);
+    if (!storeAndHold(selectedIds(kKindComponent))) return void(Mode.lacksRoom = true);
     addConnections();
     UpStartDrag();
   });
+}
+
+/// For what is done to parts only: free vias that have come along stay where they are now. False
+/// when vias were picked themselves, or there is no room.
+bool leaveVias() {
+  std::vector<int> parts;
+  bool hasVias = false;
+  for (const AltView& entry : edits::selectedEntries(kKindComponent)) {
+    if (hasComeAlong(entry)) {
+      hasVias = true;
+      continue;
+    }
+    if (recordOf<DbComp>(entry).freeVia & kFreeViaOrTestPoint) return false;
+    parts.push_back(entry.id);
+  }
+  if (!hasVias) return true;
+  bool isDone = true;
+  workOnPicked([&] {
+    editChangesNothing() ? pickAnew() : void(isDone = storeAndHold(parts));
+    if (isDone) AltAddCompConns(0), UpStartDrag();
+  });
+  return isDone;
 }
 
 int movePicked(int) {
@@ -189,9 +220,17 @@ bool wasOnlyClicked() {
                              [](const AltView& entry) { return entry.flags & kAltJustPicked; });
 }
 
+/// What is new has no place to go back to, and stays.
+int goBack(int) {
+  if (isFollowing() && addedCompId() != 0) return placeEdit.followed = {}, 1;
+  returnPointer();
+  return workOnPicked(UpGoBack);
+}
+
 /// A resting selection begins to follow from here, not from where the pointer was last seen.
 int toggleFollowing(int) {
   return workOnPicked([] {
+    holdHere();
     Ui->followsPointer = !Ui->followsPointer;
     UpStartDrag();
     if (isFollowing() && wasOnlyClicked()) placeEdit.pickedAt = pointer();
@@ -208,32 +247,31 @@ bool pickInPlace() {
   return true;
 }
 
-Point placeOfFirst() {
-  const DbComp& first = latestComp(AltGetFirst(kKindComponent));
-  return {first.x, first.y};
-}
-
 /// As after a click that has only picked it. If the person then cancels what it was picked for, it
 /// is let go.
 bool followsUnchanged() { return isFollowing() && editChangesNothing(); }
 
-/// A place that was typed stays: the part rests there.
+/// With what was confirmed the part rests, so that it stays. What is new comes into sight for its
+/// dialog, and follows on.
+void restAfterDialog() {
+  if (holdsAny() && addedCompId() == 0) Ui->followsPointer = false;
+}
+
 int editProperties(int) {
   const bool wasUnchanged = followsUnchanged();
   if (wasUnchanged) Ui->followsPointer = false;
   bool accepted = false;
   workOnPicked([&] {
-    const Point before = placeOfFirst();
     accepted = UeComp();
-    const bool isNew = addedCompId() != 0;  // it comes into sight for its dialog, and follows on
-    if (holdsAny() && !isNew && placeOfFirst() != before) Ui->followsPointer = false;
-    UpStartDrag();
+    if (accepted) restAfterDialog(), UpStartDrag();
   });
   return accepted || !wasUnchanged ? 1 : cancel(0);
 }
 
 int changeFootprint(int) {
-  workOnPicked(UpChangeFootprint);
+  workOnPicked([] {
+    if (UpChangeFootprint()) restAfterDialog();
+  });
   return followsUnchanged() ? cancel(0) : 1;
 }
 
@@ -321,6 +359,7 @@ constexpr Action kWhilePicked[] = {
     {IDM_EXPOSE, just<showPicked>},
     {IDM_RELEASE, just<hidePicked>},
     {IDM_MOUSE_MOVE, movePicked},
+    {IDM_POINTER_LEFT, goBack},
     {IDM_MOUSE_DRAG, [](int) { return 1; }},
     {IDM_END_DRAG, [](int) { return 1; }},
     {IDM_SELECT, [](int) { return drop(), 1; }},
@@ -498,7 +537,7 @@ int CompToolChoice(int command) {
   if (PictureHold::isHeld() && command != IDM_DRAG_INIT)  // under one of its own dialogs
     return command == IDM_EXPOSE || command == IDM_RELEASE || command == IDM_MOUSE_MOVE;
   if (AltGetDepth() == 0) return becomeIdle(), 0;  // another window has ended the edit
-  if (isOneOf(kNotForVias, command) && holdsVias()) return 1;
+  if (isOneOf(kNotForVias, command) && !leaveVias()) return 1;
   for (const Action& action : kWhilePicked)
     if (action.command == command) return action.act(command);
   const int layer = layerOfCommand(command);

@@ -38,7 +38,8 @@ Point firstStepOf(const DbComp& component, const AltView& entry) {
 void leavePlace() {
   if (!std::exchange(placeEdit.pickedAt, {})) return;
   changeSelected<DbComp>(kKindComponent, [](DbComp& component, const AltView& entry) {
-    moveComponent(component, firstStepOf(component, entry));
+    const Point step = firstStepOf(component, entry);
+    moveComponent(component, placeEdit.firstSteps.try_emplace(entry.id, step).first->second);
   });
   placeEdit.dragOrigin = placeEdit.dragLast;
   refreshPairs();
@@ -56,10 +57,22 @@ Point follow() {
     return {};
   }
   AltInvalidatePours(0);
+  placeEdit.followed = moved(placeEdit.followed, step);
   changeSelected<DbComp>(
       kKindComponent, [=](DbComp& component, const AltView&) { moveComponent(component, step); });
   if (Ui->kind != kPlaceWindow) UcConnAltRepair();
   return step;
+}
+
+/// But for the locks that their first step has taken off.
+bool areAsStored() {
+  return std::ranges::all_of(editEntries(kKindComponent), [](const AltView& entry) {
+    if (!(entry.flags & kAltPicked)) return true;
+    const DbComp& stored = *CompGetPtr(entry.id);
+    DbComp now = recordOf<DbComp>(entry);
+    now.flags |= stored.flags & kCompLocked;
+    return std::memcmp(&now, &stored, sizeof now) == 0;
+  });
 }
 
 void spreadAroundCluster(PairList& pairs, int radius) {
@@ -122,10 +135,27 @@ void UpStartDrag() {
   if (!UpInit()) return cancelToolEdit();
   placeEdit.dragOrigin = placeEdit.dragLast = snapped();
   placeEdit.pickedAt = {};
+  placeEdit.followed = {};
+  placeEdit.firstSteps.clear();
   placeEdit.dragPairs.count = 0;  // until they are drawn
   Ui->movedX = Ui->movedY = 0;
   refreshPairs();
   USetCursor(kCursorCommand);
+}
+
+void UpGoBack() {
+  placeEdit.dragLast = snapped();
+  const Point way = std::exchange(placeEdit.followed, {});
+  if (!isFollowing() || (way == Point{} && placeEdit.firstSteps.empty())) return;
+  AltInvalidatePours(0);
+  changeSelected<DbComp>(kKindComponent, [=](DbComp& component, const AltView& entry) {
+    moveComponent(component, wayBetween(moved(way, placeEdit.firstSteps[entry.id]), {}));
+  });
+  if (areAsStored()) pickAnew();  // without the free vias that came along
+  if (Ui->kind != kPlaceWindow) AltAddCompConns(0), UcConnAltRepair();
+  if (!placeEdit.firstSteps.empty()) placeEdit.pickedAt = pointer();
+  placeEdit.dragOrigin = placeEdit.dragLast;
+  refreshPairs();
 }
 
 bool isBehindPointer() {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <optional>
 #include <vector>
 
@@ -22,6 +23,10 @@ struct PlaceEditState {
   /// Where the pointer was at the click that picked a part or cluster, until that has left its
   /// place.
   std::optional<Point> pickedAt;
+
+  /// How far they have followed the pointer, and before that each with its first step, by id.
+  Point followed;
+  std::map<int, Point> firstSteps;
 
   /// The window's tool flags before a free via was picked, to which the tool returns.
   std::optional<int> ownFlags;

@@ -23,6 +23,7 @@ void UpStartDrag();
 /// The snapped point lies on another grid when the tool has just changed that.
 Point onToolGrid(Point p);
 bool isBehindPointer();  ///< what is picked would move to catch up with it
+void UpGoBack();         ///< what has followed the pointer, by exactly as much
 void UpHoldByOrigin();   ///< one that is picked comes to stand where the pointer goes next
 /// The connections of the edit's components come into it; `withVias`: their free vias may too.
 void AltAddCompConns(int withVias);
@@ -42,8 +43,9 @@ void PlaceRatsnestToggle(int drawMode);
 void beginChange();
 void UpRotate(int aboutCentre);
 void UpMirror(std::span<const int> leftOut = {});
-void UpChangeFootprint();
-void UpSetSelFlag(int command);  ///< cmd::kFix or cmd::kLock
+bool UpChangeFootprint();                 ///< false when it was cancelled
+void UpSetSelFlag(int command);           ///< cmd::kFix or cmd::kLock
+bool hasComeAlong(const AltView& entry);  ///< a free via that a part has taken with it
 void UpSpreadSelected();
 bool UpPlaceSelected();  ///< false after telling that it makes no attempts
 void UpPackSelected();

@@ -127,12 +127,21 @@ int begin(Point start) {
   return rebuild();
 }
 
+/// Not when it is new.
+bool replacesAnother() {
+  return std::ranges::any_of(editEntries(kKindObstacle),
+                             [](const AltView& entry) { return !isNew(entry); });
+}
+
 int DimensionToolChoice(int command) {
   if (PictureHold::isHeld()) return command == IDM_MOUSE_MOVE;
   if (AltGetDepth() == 0) return dimCancel(), 0;
   switch (command) {
     case IDM_MOUSE_MOVE:
       return isStill(placing.pickedAt) ? trackPointer(kCursorCommand) : rebuild();
+    case IDM_POINTER_LEFT:
+      if (replacesAnother()) returnPointer(), rebuild(), placing.pickedAt = pointer();
+      return 1;
     case IDM_SELECT:
       if (isStill(placing.pickedAt)) return dimCancel();
       [[fallthrough]];

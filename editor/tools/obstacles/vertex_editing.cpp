@@ -297,6 +297,10 @@ int ObsAddChoice(int command) {
       return begin();
     case IDM_MOUSE_MOVE:
       return mouseMove();
+    case IDM_POINTER_LEFT:  // a new one has no place to go back to, and stays
+      if (isNew(AltLoadPtr(1)->view)) return 1;
+      returnPointer(), pickedAt = pointer();
+      return mouseMove();
     case IDM_END_DRAG:
       return obsAddBox();
     case IDM_SELECT:

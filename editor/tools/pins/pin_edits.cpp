@@ -120,12 +120,12 @@ void pickPinObstacles() {
     if (tiedPinOf(*ObsGetPtr(id)) == pin) pickRecord(kKindObstacle, id, ObsGetPtr(id), 0);
 }
 
-void pinMoveToCursor() {
+void pinMoveTo(Point place) {
   const Pin picked = pickedPin();
   Point way;
   changeFootprint(picked.component, [&](DbSym& footprint) {
     DbSymPad& pad = footprint.pad[picked.pad];
-    way = wayBetween(placeOfPad(pad), toFrame(snapped(), picked.component));
+    way = wayBetween(placeOfPad(pad), place);
     pad.x += way.x, pad.y += way.y;
   });
   changeSelected<DbObs>(kKindObstacle, [=](DbObs& obstacle, const AltView&) {
@@ -135,6 +135,11 @@ void pinMoveToCursor() {
     if (!isNew(entry)) ConnGet(entry.id, &connection);  // or the kinks of all steps pile up
     ConnOneRepair(&connection);
   });
+}
+
+void pinGoBack() {
+  const auto [component, pin] = pickedPin();
+  pinMoveTo(placeOfPad(*SymGetPadPtr(latestComp(component).footprint, pin)));
 }
 
 void pinRotatePad() {

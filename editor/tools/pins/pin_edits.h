@@ -12,7 +12,8 @@ bool isPourSeed(Pin pin);  ///< as the board has it
 void putPourSeed(Pin pin, bool isSeed);
 
 void pickPinObstacles();
-void pinMoveToCursor();
+void pinMoveTo(Point place);  ///< in the footprint
+void pinGoBack();             ///< to where the board has it
 void pinRotatePad();
 void pinDelete();
 /// Opens an edit with a new last pin, like pin `model` (0: the first of all). False: refused.

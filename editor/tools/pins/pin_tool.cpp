@@ -135,6 +135,14 @@ int pinCopy() {
   return AltGetDepth() > 0 ? 1 : addPin(picked.component, picked.pad);
 }
 
+/// What is new has no place to go back to, and stays.
+int pointerLeft() {
+  if (isMoving() && pickedPinIsNew()) return 1;
+  returnPointer();
+  const bool isAway = !std::exchange(pickedAt, pointer());
+  return isMoving() && isAway ? changePins(pinGoBack) : 1;
+}
+
 int pinTestPointToggle() {
   putPourSeed(pickedPin(), !isPourSeed(pickedPin()));
   return pinEditRestart(false);
@@ -184,8 +192,11 @@ int PinToolChoice(int command) {
       return ghost.hide(), 1;
     case IDM_MOUSE_MOVE:
       if (!isFollowing()) pickedAt = pointer();
-      if (isMoving() && !isStill(pickedAt)) changePins(pinMoveToCursor);
+      if (isMoving() && !isStill(pickedAt))
+        changePins([] { pinMoveTo(toFrame(snapped(), pickedPin().component)); });
       return trackPointer(kCursorCommand);
+    case IDM_POINTER_LEFT:
+      return pointerLeft();
     case IDM_EXTEND:  // what is carried goes back, and the tool picks the next pad
       if (isMoving() && pickedPinIsNew()) return 1;
       if (isMoving()) return pinCancel(), Ui->followsPointer = false, 0;

@@ -1,0 +1,158 @@
+// The hand goes up to the menu bar with something in it, and comes back. A command there works on
+// what was clicked, where that was clicked.
+#include "editor/routing/hand.h"
+#include "platform/keys.h"
+#include "support/person.h"
+#include "support/stored_board.h"
+#include "zibdb/corners.h"
+#include "zibdb/edit_level.h"
+#include "zibdb/last_edit.h"
+#include "zibdb/latest.h"
+
+using namespace person;
+
+namespace {
+
+Point padOf(const char* part, int pad = 1) {
+  DbSymPad found;
+  SymGetPadIdx(CompFind(part), pad, &found);
+  return inMils({found.x, found.y});
+}
+Point placeOfPart(const char* part) {
+  const DbComp& c = *CompGetPtr(CompFind(part));
+  return inMils({c.x, c.y});
+}
+Point middleOf(const char* words) {
+  DbText text;
+  int id = 0;
+  do TextGet(++id, &text);
+  while (std::string(text.text) != words);
+  return inMils({(text.xMin + text.xMax) / 2, (text.yMin + text.yMax) / 2});
+}
+
+void clickWith(Point place, int modifiers) {
+  pointAt(place);
+  script::click(activeWindow(), pixelOf(place), script::Button::Left, modifiers), rest();
+}
+
+constexpr Point kElsewhere{1500, 1500};
+
+struct Pick {
+  const char* what;
+  int tool;
+  Point (*place)();
+  int modifiers = script::kNone;
+  Point to = kElsewhere;
+};
+constexpr Pick kPicks[] = {
+    {"a part", kComponentTool, [] { return padOf("R9"); }},
+    {"two parts", kComponentTool, [] { return padOf("R9"); }, script::kShift},
+    {"a text", kTextTool, [] { return middleOf("EIGHT LIGHTS"); }},
+    {"an outline", kObstacleTool,
+     [] {
+       return Point{1000, 0};
+     },
+     script::kShift},
+    {"its side", kObstacleTool,
+     [] {
+       return Point{1000, 0};
+     }},
+    {"its corner", kObstacleTool,
+     [] {
+       return Point{0, 0};
+     }},
+    {"a track", kRouteTool,
+     [] {
+       return Point{2225, 650};
+     }},
+    {"a segment",
+     cmd::kStartSegmentEditing,
+     [] {
+       return Point{2225, 650};
+     },
+     script::kNone,
+     {2250, 650}},
+};
+
+class MenuBar : public AtTheDemo {
+ protected:
+  void SetUp() override {
+    AtTheDemo::SetUp();
+    constexpr double kCoarse = 0.07;  // inches; parts and texts lie beside it
+    changeHeader([](dbView& header) {
+      header.placementGridX = header.placementGridY = lengthOfInches(kCoarse);
+      header.detailGridX = header.detailGridY = lengthOfInches(kCoarse);
+    });
+  }
+
+  static void take(const Pick& pick) {
+    choose(cmd::kZoomAll), choose(pick.tool);
+    clickWith(pick.place(), pick.modifiers);
+    if (!pick.modifiers) return;
+    if (pick.tool == kComponentTool) clickWith(padOf("R3"), script::kShift);
+    choose(cmd::kFollowPointer);
+  }
+};
+
+TEST_F(MenuBar, WhatIsTakenThereLiesInItsPlace) {
+  const StoredBoard before;
+  const unsigned edit = numberOfLastEdit();
+  for (const Pick& pick : kPicks) {
+    SCOPED_TRACE(pick.what);
+    take(pick), pointAt(kElsewhere);
+    chooseInMenuBar(cmd::kProperties, kOk);
+    press(platform::VK_ESCAPE), press(platform::VK_ESCAPE);
+    EXPECT_EQ(StoredBoard().changesSince(before), "");
+    EXPECT_EQ(numberOfLastEdit(), edit);
+  }
+}
+
+TEST_F(MenuBar, WhatComesBackIsPutDownAsIfItHadNotBeenThere) {
+  for (const Pick& pick : kPicks) {
+    SCOPED_TRACE(pick.what);
+    const StoredBoard before;
+    take(pick), click(pick.to), press(platform::VK_ESCAPE);
+    const StoredBoard expected;
+    ASSERT_NE(expected, before);
+    choose(cmd::kUndo);
+    take(pick);
+    for (int way = 0; way < 2; ++way) goToMenuBar(), moveHand({200, 100});
+    click(pick.to), press(platform::VK_ESCAPE);
+    EXPECT_EQ(StoredBoard().changesSince(expected), "");
+    choose(cmd::kUndo);
+  }
+}
+
+// Its menu opens over the drawing: the hand has not left.
+TEST_F(MenuBar, APartIsLockedWhereItWasCarriedTo) {
+  take(kPicks[0]), click(kElsewhere);
+  const Point place = placeOfPart("R9");
+  choose(cmd::kUndo), take(kPicks[0]), pointAt(kElsewhere);
+  script::menuChoice(cmd::kLock);
+  script::click(activeWindow(), pixelOf(kElsewhere), script::Button::Right), rest();
+  EXPECT_EQ(placeOfPart("R9"), place);
+  EXPECT_TRUE(CompGetPtr(CompFind("R9"))->flags & kCompLocked);
+}
+
+TEST_F(MenuBar, ASecondCopyIsNoneWhileNobodyHasMovedTheFirst) {
+  for (const auto& [pick, kind] : {std::pair{0, +kKindComponent}, {2, +kKindText}}) {
+    const int before = recordCount(kind);
+    take(kPicks[pick]), chooseInMenuBar(cmd::kCopyPicked), chooseInMenuBar(cmd::kCopyPicked);
+    click(kElsewhere), press(platform::VK_ESCAPE);
+    EXPECT_EQ(recordCount(kind), before + 1) << kPicks[pick].what;
+    choose(cmd::kUndo);
+  }
+}
+
+TEST_F(MenuBar, TheViewScrollsOnlyUnderAPointerThatStaysAtItsEdge) {
+  prefs.autoPan = 1;
+  const auto centre = [] { return boardHeader().viewCentreY; };
+  const int before = centre();
+  take(kPicks[0]), goToMenuBar(), moveHand({200, 3}), rest();
+  EXPECT_EQ(centre(), before);
+  std::this_thread::sleep_for(std::chrono::milliseconds(750));
+  moveHand({210, 3}), rest();
+  EXPECT_NE(centre(), before);
+}
+
+}  // namespace
