@@ -246,7 +246,7 @@ void pointerLeft() {
   mouse.atEdge = false;
   if (!Ui || !UiView || mouse.drag != Drag::None) return;
   mouse.window = nullptr;  // or a key would take what is held there again
-  if (Mode.choice) Mode.choice(IDM_POINTER_LEFT);
+  if (Mode.choice && Mode.choice(IDM_POINTER_LEFT) && Ui) UiUpdateStatus();
 }
 
 void MouseTrack() {

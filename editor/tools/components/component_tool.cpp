@@ -188,7 +188,7 @@ int storePicked(int) {
 
 /// For what is done to parts only: free vias that have come along stay where they are now. False
 /// when vias were picked themselves, or there is no room.
-bool leaveVias() {
+bool leaveVias(int command) {
   std::vector<int> parts;
   bool hasVias = false;
   for (const AltView& entry : edits::selectedEntries(kKindComponent)) {
@@ -199,7 +199,7 @@ bool leaveVias() {
     if (recordOf<DbComp>(entry).freeVia & kFreeViaOrTestPoint) return false;
     parts.push_back(entry.id);
   }
-  if (!hasVias) return true;
+  if (!hasVias || command == cmd::kFix) return true;  // which is not given to them
   bool isDone = true;
   workOnPicked([&] {
     editChangesNothing() ? pickAnew() : void(isDone = storeAndHold(parts));
@@ -537,7 +537,7 @@ int CompToolChoice(int command) {
   if (PictureHold::isHeld() && command != IDM_DRAG_INIT)  // under one of its own dialogs
     return command == IDM_EXPOSE || command == IDM_RELEASE || command == IDM_MOUSE_MOVE;
   if (AltGetDepth() == 0) return becomeIdle(), 0;  // another window has ended the edit
-  if (isOneOf(kNotForVias, command) && !leaveVias()) return 1;
+  if (isOneOf(kNotForVias, command) && !leaveVias(command)) return 1;
   for (const Action& action : kWhilePicked)
     if (action.command == command) return action.act(command);
   const int layer = layerOfCommand(command);
