@@ -102,6 +102,8 @@ int BlockToolChoice(int command) {
     case IDM_POINTER_LEFT:
       returnPointer();
       return changeBlock([] { blockShift(follower.goBack()); });
+    case cmd::kFollowPointer:  // the view has it follow or rest
+      return holdHere(), 0;
     case IDM_EXTEND:
       return changeBlock([] {
         if (std::exchange(Ui->followsPointer, false)) blockShift(follower.wayBack());

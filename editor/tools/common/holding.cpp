@@ -93,6 +93,8 @@ int holdingCommand(const Holder& tool, int command) {
       return follow(tool);
     case IDM_POINTER_LEFT:
       return goBack(tool);
+    case cmd::kFollowPointer:  // the view has it follow or rest
+      return holdHere(), 0;
     case IDM_EXTEND:
       return redrawAround([&] { tool.handler(IDM_RELEASE); }, [&] { pickAlso(tool.pickMore); },
                           showEdit),

@@ -22,6 +22,13 @@ inline bool mayHaveNet(int kind) {
   return isAmong(kCopperAreas | kindSet(kObsTrack, kObsCopperPour), kind);
 }
 
+/// Else its width is a height or the number of a group.
+inline bool hasLineWidth(int kind) {
+  return !isAmong(kindSet(kObsComponentKeepIn, kObsComponentKeepOut, kObsPlacementOutline,
+                          kObsGroupKeepIn, kObsGroupKeepOut),
+                  kind);
+}
+
 /// To the segment from corner `index`; beside the centre of an arc, to that arc.
 int distanceToPiece(const DbObs& outline, int index, Point p);
 void obsReverse(DbObs& outline);

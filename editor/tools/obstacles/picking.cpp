@@ -41,6 +41,13 @@ int nearestPiece(const DbObs& outline, int& least) {
   return nearest;
 }
 
+int pickReach() { return pickRadius() * (inLibrary() ? 1 : 2); }
+
+/// The less, the rather it is taken.
+int64_t scoreOf(const DbObs& outline, int away) {
+  return int64_t{away} + std::abs(outline.layer - Ui->layer);
+}
+
 /// Turns the outline round where that puts the nearer end of the segment first.
 void uaPickCorner(AltView& entry, DbObs& stored, DbObs& placed) {
   int away;
@@ -108,7 +115,7 @@ void obsReverse(DbObs& outline) {
 }
 
 int UaPick() {
-  const int tolerance = pickRadius() * (inLibrary() ? 1 : 2);
+  const int tolerance = pickReach();
   struct {
     int id = 0, component = 0;
     int64_t score = INT64_MAX;
@@ -119,7 +126,7 @@ int UaPick() {
     if (!isInside(pointer(), reach)) return;
     int away;
     nearestPiece(placed, away);
-    const int64_t score = int64_t{away} + std::abs(placed.layer - Ui->layer);
+    const int64_t score = scoreOf(placed, away);
     const bool isHit =
         score <= tolerance || (isFilledKind(placed.kind) && (ObsToPoly(&placed), true) &&
                                IntPointPoly(Ui->mouseX, Ui->mouseY, &placed));
@@ -159,7 +166,8 @@ bool isOnOutline() {
   forEachPickable([&](int, int, DbObs& placed) {
     int away;
     nearestPiece(placed, away);
-    isOn |= away <= placed.width / 2 + tremble;
+    const int line = hasLineWidth(placed.kind) ? placed.width / 2 : 0;
+    isOn |= away <= line + tremble && scoreOf(placed, away) <= pickReach();
   });
   return isOn;
 }

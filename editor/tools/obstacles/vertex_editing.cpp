@@ -19,6 +19,7 @@ enum class Dragging { Corner, Arc, Segment };
 Dragging dragging = Dragging::Corner;
 bool cornerWasInserted = false;  ///< and has not been put down: a moving segment does without it
 std::optional<Point> pickedAt;   ///< until what is dragged of a stored outline has left its place
+Point clickedAt;                 ///< where it was taken up
 
 void follow(Outline& o) {
   const Point to = toFrame(snapped(), o.entry.turn);
@@ -235,12 +236,18 @@ void openAgain() {
   o.store();
 }
 
-/// An outline that was only clicked is not being drawn: it is stored at OK, and let go when the
-/// dialog is cancelled. A line that has become a pour has no area yet, and stays in hand.
+/// By a hand that may tremble. What is carried lies further away.
+bool wasOnlyClicked() {
+  return hasStoredShape() && distance(pointer(), clickedAt) <= pickRadius();
+}
+
+/// An outline that was only clicked is not being drawn: it is stored at OK. A line that has become a
+/// pour has no area yet, and stays in hand. What has its shape is let go when the dialog is
+/// cancelled.
 int editProperties() {
   hideEdit();
   discardSteps();
-  const bool wasOnlyClicked = hasStoredShape();
+  const bool endsAtOk = wasOnlyClicked();
   bool accepted;
   {
     const PictureHold hold;
@@ -251,7 +258,8 @@ int editProperties() {
     if (accepted) step.keep();
     UStatusText(LangStr(accepted ? texts::shared::kChanged : texts::shared::kCancelled));
   }
-  return wasOnlyClicked && (!accepted || makesShape()) ? obsVertexCommit() : mouseMove();
+  const bool ends = accepted ? endsAtOk && makesShape() : hasStoredShape();
+  return ends ? obsVertexCommit() : mouseMove();
 }
 
 int begin() {
@@ -260,7 +268,7 @@ int begin() {
   Mode.choice = ObsAddChoice;
   dragging = Dragging::Corner;
   cornerWasInserted = false;
-  pickedAt = pointer();
+  pickedAt = clickedAt = pointer();
   if (isNew(AltLoadPtr(1)->view)) pickedAt.reset();
   UStatusPrompt(kPrompt);
   return reshape([](Outline& o) { return needsCorner(o) ? doAdd(o) : 0; });
