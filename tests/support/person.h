@@ -108,7 +108,6 @@ inline void changeObstacleAt(Point place, const std::string& fields) {
   script::dialog(fields + kOk);
   pointAt(place);
   script::doubleClick(activeWindow(), pixelOf(place)), rest();
-  press(platform::VK_ESCAPE);
 }
 
 inline std::string lastBox() { return script::boxes().empty() ? "" : script::boxes().back().text; }
