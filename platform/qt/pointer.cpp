@@ -102,6 +102,7 @@ bool setMousePosition(Point to) {
   // The desktop says nothing about a pointer that stays, but what lies under it may be new.
   if (window && window->canvas) {
     const Point p = fromScreen(window->id, fromWidget(QPointF(now)));
+    if (!grabber && !clientRect(window->id).contains(p)) return isThere;  // over its scroll bar
     enqueue(window->id, WM_MOUSEMOVE, 0, packed(p.x, p.y));
   }
   return isThere;

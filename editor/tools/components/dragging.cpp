@@ -75,6 +75,25 @@ bool areAsStored() {
   });
 }
 
+/// They have come back changed: turned, or on the other side. Their tracks are led to them anew from
+/// where the board has them, as after that change in their place.
+void leadTracksAnew() {
+  changeSelected<DbConn>(kKindConnection, [](DbConn& connection, const AltView& entry) {
+    if (!isNew(entry) && !(entry.flags & kAltRejoined)) ConnGet(entry.id, &connection);
+  });
+  changeSelected<DbComp>(kKindComponent, [](const DbComp& component, AltView& entry) {
+    const DbComp& stored = *CompGetPtr(entry.id);
+    if ((component.flags ^ stored.flags) & kCompBottom) return;
+    entry.turn = int16_t(normalisedAngle(component.rotation - stored.rotation));
+    if (entry.turn != 0) entry.flags |= kAltTurned;
+  });
+  UcConnAltRepair();
+  changeSelected<DbComp>(kKindComponent, [](const DbComp&, AltView& entry) {
+    entry.flags &= ~kAltTurned;
+    entry.turn = 0;
+  });
+}
+
 void spreadAroundCluster(PairList& pairs, int radius) {
   for (int i = 0; i < pairs.count; ++i) {
     const double angle = 2 * std::numbers::pi * (i + 1) / pairs.count;
@@ -152,7 +171,7 @@ void UpGoBack() {
     moveComponent(component, wayBetween(moved(way, placeEdit.firstSteps[entry.id]), {}));
   });
   if (areAsStored()) pickAnew();  // without the free vias that came along
-  if (Ui->kind != kPlaceWindow) AltAddCompConns(0), UcConnAltRepair();
+  if (Ui->kind != kPlaceWindow) AltAddCompConns(0), leadTracksAnew();
   if (!placeEdit.firstSteps.empty()) placeEdit.pickedAt = pointer();
   placeEdit.dragOrigin = placeEdit.dragLast;
   refreshPairs();

@@ -123,6 +123,19 @@ TEST_F(MenuBar, WhatComesBackIsPutDownAsIfItHadNotBeenThere) {
   }
 }
 
+// Also its tracks, which have followed it turned.
+TEST_F(MenuBar, WhatIsTurnedOnTheWayGoesBackAsIfTurnedInItsPlace) {
+  const auto turned = [](auto onTheWay) {
+    take(kPicks[0]), onTheWay();
+    press('R'), chooseInMenuBar(cmd::kLock);
+    const StoredBoard board;
+    choose(cmd::kUndo);
+    return board;
+  };
+  const StoredBoard inPlace = turned([] {});
+  EXPECT_EQ(turned([] { pointAt({700, 900}), pointAt(kElsewhere); }).changesSince(inPlace), "");
+}
+
 // Its menu opens over the drawing: the hand has not left.
 TEST_F(MenuBar, APartIsLockedWhereItWasCarriedTo) {
   take(kPicks[0]), click(kElsewhere);
