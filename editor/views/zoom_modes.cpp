@@ -5,6 +5,7 @@
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/command_routing.h"
 #include "editor/shell/frame/status.h"
+#include "editor/tools/common/session.h"
 #include "editor/tools/tools.h"
 #include "editor/views/graphic_view.h"
 #include "editor/views/views.h"
@@ -111,7 +112,10 @@ void endZoomMode() {
   Mode.choice = edit.handler;
   Mode.prompt = edit.prompt;
   UiRouteCommand(IDM_EXPOSE);
-  if (edit.highlightAgain) UiRouteCommand(cmd::kFollowPointer);
+  if (edit.highlightAgain && AltGetDepth() > 0) {
+    tools::returnPointer();  // it is held there, and comes with the next move
+    UiRouteCommand(cmd::kFollowPointer);
+  }
   USetCursor(kCursorIdle);
   UiUpdateStatus();
 }

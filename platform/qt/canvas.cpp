@@ -50,10 +50,11 @@ bool translate(Window& window, QWidget* at, QEvent* event) {
       return translateButton(window, *static_cast<QMouseEvent*>(event), 2, place());
     case QEvent::Wheel:
       return scrollByWheel(window, *static_cast<QWheelEvent*>(event));
-    case QEvent::Leave:
-      enqueue(window.id, WM_MOUSELEAVE,
-              QApplication::activePopupWidget() || QApplication::activeModalWidget());
+    case QEvent::Leave: {  // it comes before a dialog that opens is to be seen
+      const bool isThere = QApplication::widgetAt(QCursor::pos()) == at;
+      enqueue(window.id, WM_MOUSELEAVE, isThere || QApplication::activePopupWidget());
       return true;
+    }
     case QEvent::FocusIn:
       enqueue(window.id, WM_SETFOCUS);
       return true;

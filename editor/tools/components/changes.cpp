@@ -70,13 +70,19 @@ void mirror(int id) {
   putInEdit(kKindComponent, id, &component, 0);
 }
 
+/// In the edit, and meant by what is done there.
+bool isHeld(int id) {
+  const int entry = AltGetObj(kKindComponent, id);
+  return entry != 0 && !(AltLoadPtr(entry)->view.flags & kAltContext);
+}
+
 /// Calls change(component) for those of the edit and the members of their clusters, and puts them.
 template <class Change>
 void changeWithMembers(Change change) {
   std::vector<int> ids;
   for (int id = 1; id <= boardHeader().componentCount; ++id) {
     const int head = latestComp(id).cluster;
-    if (AltGetObj(kKindComponent, id) || (head != 0 && AltGetObj(kKindComponent, head)))
+    if (isHeld(id) || (head != 0 && isHeld(head)))
       ids.push_back(id);
   }
   for (const int id : ids) {
@@ -190,7 +196,7 @@ int recalcCluster() {
   int head = 0;
   Extents all;
   for (int id = 1; id <= boardHeader().componentCount; ++id) {
-    if (!AltGetObj(kKindComponent, id)) continue;
+    if (!isHeld(id)) continue;
     if (head == 0 || padCountOf(latestComp(id)) > padCountOf(latestComp(head))) head = id;
     include(all, boxOf(latestComp(id)));
   }

@@ -24,6 +24,12 @@ using namespace texts::component_tool;
 using texts::tools::kNoComponentPicked;
 
 bool holdsAny() { return AltGetDepth() > 0 && !editEntries(kKindComponent).empty(); }
+/// That were picked themselves.
+bool holdsVias() {
+  return std::ranges::any_of(editEntries(kKindComponent), [](const AltView& entry) {
+    return recordOf<DbComp>(entry).freeVia & kFreeViaOrTestPoint && !hasComeAlong(entry);
+  });
+}
 
 void hidePicked() { eraseDragLines(kDragHide); }
 void showPicked() {
@@ -165,47 +171,19 @@ int beginHolding(int) {
   return 1;
 }
 
-/// The parts stay picked. False when they have no room.
-bool storeAndHold(const std::vector<int>& picked) {
-  FollowedIds parts(kKindComponent);
-  parts.ids = picked;
-  if (!putDown()) return false;
-  AltPush();
-  for (const int id : parts.ids)
-    if (id != 0) putInEdit(kKindComponent, id, CompGetPtr(id), kAltPicked);
-  return true;
-}
-
 /// What rests is stored and stays picked.
 int storePicked(int) {
   if (isFollowing() || editChangesNothing()) return 1;
   return workOnPicked([] {
-    if (!storeAndHold(selectedIds(kKindComponent))) return void(Mode.lacksRoom = true);
+    FollowedIds parts(kKindComponent);
+    parts.ids = selectedIds(kKindComponent);
+    if (!putDown()) return void(Mode.lacksRoom = true);
+    AltPush();
+    for (const int id : parts.ids)
+      if (id != 0) putInEdit(kKindComponent, id, CompGetPtr(id), kAltPicked);
     addConnections();
     UpStartDrag();
   });
-}
-
-/// For what is done to parts only: free vias that have come along stay where they are now. False
-/// when vias were picked themselves, or there is no room.
-bool leaveVias(int command) {
-  std::vector<int> parts;
-  bool hasVias = false;
-  for (const AltView& entry : edits::selectedEntries(kKindComponent)) {
-    if (hasComeAlong(entry)) {
-      hasVias = true;
-      continue;
-    }
-    if (recordOf<DbComp>(entry).freeVia & kFreeViaOrTestPoint) return false;
-    parts.push_back(entry.id);
-  }
-  if (!hasVias || command == cmd::kFix) return true;  // which is not given to them
-  bool isDone = true;
-  workOnPicked([&] {
-    editChangesNothing() ? pickAnew() : void(isDone = storeAndHold(parts));
-    if (isDone) AltAddCompConns(0), UpStartDrag();
-  });
-  return isDone;
 }
 
 int movePicked(int) {
@@ -343,6 +321,30 @@ int flipSelectionToLayer(int layer) {
       thereAlready.push_back(entry.id);
   return changePicked([&] { UpMirror(thereAlready); });
 }
+
+/// Free vias that have come along are not meant by what is done to parts: they stay where they are.
+class ViasAside {
+ public:
+  explicit ViasAside(bool goAside) {
+    if (goAside && std::ranges::any_of(editEntries(kKindComponent), hasComeAlong)) mark(true);
+  }
+  ~ViasAside() {
+    if (areAside_ && holdsAny()) mark(false);
+  }
+
+ private:
+  void mark(bool areAside) {
+    areAside_ = areAside;
+    hidePicked();
+    for (const AltView& entry : editEntries(kKindComponent)) {
+      int16_t& flags = AltLoadPtr(entry.index)->view.flags;
+      if (hasComeAlong(entry)) flags = int16_t(areAside ? flags | kAltContext : flags & ~kAltContext);
+    }
+    if (Mode.choice == CompToolChoice) showPicked();
+  }
+
+  bool areAside_ = false;
+};
 
 constexpr int kNotForVias[] = {cmd::kSwap,
                                cmd::kFix,
@@ -537,7 +539,9 @@ int CompToolChoice(int command) {
   if (PictureHold::isHeld() && command != IDM_DRAG_INIT)  // under one of its own dialogs
     return command == IDM_EXPOSE || command == IDM_RELEASE || command == IDM_MOUSE_MOVE;
   if (AltGetDepth() == 0) return becomeIdle(), 0;  // another window has ended the edit
-  if (isOneOf(kNotForVias, command) && !leaveVias(command)) return 1;
+  const bool isForParts = isOneOf(kNotForVias, command);
+  if (isForParts && holdsVias()) return 1;
+  const ViasAside vias(isForParts);
   for (const Action& action : kWhilePicked)
     if (action.command == command) return action.act(command);
   const int layer = layerOfCommand(command);

@@ -1,5 +1,6 @@
 #include "editor/tools/components/edit_state.h"
 
+#include "editor/edits/edit_entries.h"
 #include "editor/placer/placer.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/modes.h"
@@ -82,6 +83,7 @@ void UpSelectionBuild() {
   if (AltGetDepth() == 0) return;
   for (const AltView& entry : editEntries(kKindComponent)) {
     if (entry.id >= int(selection.size())) continue;  // deleted during the edit
+    if (entry.flags & kAltContext) continue;
     selection[entry.id] = 1;
     ++placeEdit.pickCount;
   }

@@ -123,6 +123,23 @@ TEST_F(MenuBar, WhatComesBackIsPutDownAsIfItHadNotBeenThere) {
   }
 }
 
+TEST_F(MenuBar, WhatIsHeldWhileAMenuZoomsIsPutDownWhereTheHandIs) {
+  take(kPicks[0]), click(kElsewhere);
+  const Point place = placeOfPart("R9");
+  choose(cmd::kUndo), take(kPicks[0]);
+  chooseInMenuBar(cmd::kZoomIn), click({1000, 1200}), press(platform::VK_ESCAPE);
+  choose(cmd::kZoomAll), click(kElsewhere);
+  EXPECT_EQ(placeOfPart("R9"), place);
+}
+
+// A dialog that opens over the drawing is no leaving.
+TEST_F(MenuBar, ADialogOfAKeyLeavesThingsWhereTheyAre) {
+  take(kPicks[6]), moveHand(pixelOf({2400, 900}));
+  const Point before{Ui->mouseX, Ui->mouseY};
+  script::dialog(kOk), press('W');
+  EXPECT_EQ((Point{Ui->mouseX, Ui->mouseY}), before);
+}
+
 // Also its tracks, which have followed it turned.
 TEST_F(MenuBar, WhatIsTurnedOnTheWayGoesBackAsIfTurnedInItsPlace) {
   const auto turned = [](auto onTheWay) {
