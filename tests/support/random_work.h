@@ -25,6 +25,7 @@
 #include "editor/shell/frame/windows.h"
 #include "support/conflicts.h"
 #include "support/editor_run.h"
+#include "support/menu_bar.h"
 #include "support/routed_board.h"
 #include "support/stored_board.h"
 #include "zibdb/last_edit.h"
@@ -133,7 +134,9 @@ class RandomWork : public testing::TestWithParam<Workplace> {
   }
 
   int give(int command) {
-    tell(" " + std::to_string(command));
+    const bool goesUp = person::isInBars(command) && any(2);
+    const person::WayToBars way(goesUp);
+    tell((goesUp ? " up:" : " ") + std::to_string(command));
     send(command);
     platform::script::settle();
     while (Mode.busy) Mode.busy();  // a batch
