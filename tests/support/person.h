@@ -2,6 +2,7 @@
 // the board counts in, unless `mil` says otherwise.
 #pragma once
 
+#include "editor/base/meanwhile.h"
 #include "editor/base/preferences.h"
 #include "editor/shell/dispatch/modes.h"
 #include "editor/shell/frame/windows.h"
@@ -9,6 +10,7 @@
 #include "editor/views/views.h"
 #include "platform/dialogs.h"
 #include "support/editor_run.h"
+#include "support/menu_bar.h"
 #include "zibdb/lengths.h"
 
 namespace person {
@@ -42,7 +44,17 @@ inline void rest() {
   script::settle();
 }
 
-inline void choose(int command) { send(command), rest(); }
+inline bool isHandNeeded = false;  ///< for `choose` to reach the menu bar or the toolbar
+
+inline void choose(int command) {
+  const WayToBars way(isHandNeeded && needsBars(command));
+  send(command), rest();
+}
+/// In the popup that the right button opens at the pointer.
+inline void chooseInPlace(int command) {
+  script::menuChoice(command);
+  script::click(activeWindow(), pixelOfHand(), script::Button::Right), rest();
+}
 inline void press(int key, int modifiers = script::kNone) {
   script::pressKey(activeWindow(), key, modifiers), rest();
 }
@@ -87,19 +99,9 @@ inline void drag(Point from, Point to) {
   script::releaseButton(activeWindow(), pixelOf(to)), rest();
 }
 
-/// The desktop's own pointer, in pixels of the view: all windows hear where it goes.
-inline void moveHand(platform::Point pixel) {
-  platform::setMousePosition(platform::toScreen(activeWindow(), pixel)), script::settle();
-}
-/// Out over the upper edge of the drawing.
-inline void goToMenuBar() {
-  const platform::Point from = {ViewPixelX(Ui->mouseX), ViewPixelY(Ui->mouseY)};
-  for (const int height : {from.y / 2, 6, 3, 0, -50}) moveHand({from.x, height});
-}
-/// The menu has hung down over the drawing, where the hand is then.
 inline void chooseInMenuBar(int command, const std::string& inDialog = "") {
   if (!inDialog.empty()) script::dialog(inDialog);
-  goToMenuBar(), choose(command), moveHand({200, 100});
+  goToMenuBar(), send(command), rest(), moveHand(kBelowMenu);
 }
 
 inline void drawBox(Point from, Point to) { choose(cmd::kNewObstacle), drag(from, to); }
@@ -122,6 +124,11 @@ class AtTheDemo : public testing::Test {
     rest();
   }
   ~AtTheDemo() override { script::end(); }
+};
+
+/// The same, where the hand goes up for what stands in the menu bar or the toolbar and has no key.
+class ByHandAtTheDemo : public AtTheDemo {
+  const Meanwhile<bool> goesUp{isHandNeeded, true};
 };
 
 }  // namespace person

@@ -1,13 +1,16 @@
 // A person who clicks, drags and gives commands at random, in the whole editor, on a routed board.
 //
 // Whatever is done, the editor lives, one Undo gives the board before the last edit, what changes
-// nothing costs no Undo, pins stay in their nets, letting go leaves no level open, and what is saved
-// loads again. A tool or a mode joins by describing itself as a Trade, in the test program of its
-// own subsystem:
+// nothing costs no Undo, pins stay in their nets, letting go leaves no level open, and what is
+// saved loads again. A tool or a mode joins by describing itself as a Trade, in the test program of
+// its own subsystem:
 //
 //   class Tracks : public RandomWork {};
 //   TEST_P(Tracks, AreRoutedByHand) { work({{cmd::kDefaultRouting}, {cmd::kAddVia, cmd::kFinish}});
 //   } INSTANTIATE_TEST_SUITE_P(AtRandom, Tracks, everyWorkplace(), nameOfWorkplace);
+//
+// Half of the commands that stand in the menu bar or the toolbar are given there ("up:"), all
+// others with the pointer in place.
 //
 // WORK_SEED and WORK_RUNS in the environment give other and longer work, WORK_BOARD another board
 // (a path; also a template, which is an empty one), WORK_METRIC a workspace in millimetres;
@@ -25,6 +28,7 @@
 #include "editor/shell/frame/windows.h"
 #include "support/conflicts.h"
 #include "support/editor_run.h"
+#include "support/menu_bar.h"
 #include "support/routed_board.h"
 #include "support/stored_board.h"
 #include "zibdb/last_edit.h"
@@ -89,6 +93,7 @@ class RandomWork : public testing::TestWithParam<Workplace> {
   void work(const Trade& trade, int runs = 6) {
     constexpr int kSteps = 10;
     dice_.seed(numberIn("WORK_SEED", 1) + GetParam().windowKind);
+    ways_.seed(numberIn("WORK_SEED", 1));
     runs = numberIn("WORK_RUNS", runs);
     if (trade.keepsSpacings) known_ = conflictsOfBoard();
     for (int run = 0; run < runs && !HasFailure(); ++run) {
@@ -133,7 +138,9 @@ class RandomWork : public testing::TestWithParam<Workplace> {
   }
 
   int give(int command) {
-    tell(" " + std::to_string(command));
+    const bool goesUp = person::isInBars(command) && ways_() % 2;
+    const person::WayToBars way(goesUp);
+    tell((goesUp ? " up:" : " ") + std::to_string(command));
     send(command);
     platform::script::settle();
     while (Mode.busy) Mode.busy();  // a batch
@@ -325,7 +332,8 @@ class RandomWork : public testing::TestWithParam<Workplace> {
   }
 
   std::mt19937 dice_;
-  Conflicts known_;  ///< also those that have gone: an Undo may bring them back
+  std::mt19937 ways_;  ///< of its own, so that a seed means the same work whichever way it is given
+  Conflicts known_;    ///< also those that have gone: an Undo may bring them back
   size_t boxesSeen_ = 0;
   std::string story_;  ///< of the run, for the report of a failure
   /// The board when no edit was open last, and as copies have changed it during the open one.

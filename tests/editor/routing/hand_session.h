@@ -9,6 +9,7 @@
 #include "editor/views/graphic_view.h"
 #include "editor/views/views.h"
 #include "support/mapped_board.h"
+#include "support/menu_bar.h"
 #include "support/windows.h"
 
 namespace script = platform::script;
@@ -42,6 +43,7 @@ class Hand : public MappedBoard {
     command(tool);
   }
   void command(int id) {
+    const person::WayToBars way(person::needsBars(id));
     platform::sendMessage(window, platform::WM_COMMAND, id), script::settle();
   }
   platform::Point pixelOf(Step at) {

@@ -7,6 +7,7 @@
 #include "editor/routing/hand.h"
 #include "editor/routing/slide/drag.h"
 #include "support/design_view.h"
+#include "support/menu_bar.h"
 #include "zibdb.h"
 
 namespace {
@@ -264,6 +265,10 @@ class SplitMode : public DesignView {
     return id;
   }
 
+  void command(int id) {
+    const person::WayToBars way(person::needsBars(id));
+    DesignView::command(id);
+  }
   void point(Point at) {
     platform::script::moveMouse(window, pixelOf(at.x, at.y));
     platform::script::settle();

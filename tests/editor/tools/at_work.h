@@ -5,6 +5,7 @@
 #include "editor/shell/frame/status.h"
 #include "editor/tools/tools.h"
 #include "support/design_view.h"
+#include "support/menu_bar.h"
 #include "support/stored_board.h"
 #include "zibdb/color_rules.h"
 #include "zibdb/edit_level.h"
@@ -60,6 +61,10 @@ class AtWork : public DesignView {
     if (!window) open(), WinSetLayer(1);
     Ui->followsPointer = true;
     command(tool);
+  }
+  void command(int id) {
+    const person::WayToBars way(person::needsBars(id));
+    DesignView::command(id);
   }
   void point(Point p) { script::moveMouse(window, pixelOf(p.x, p.y)), script::settle(); }
   void click(Point p, int modifiers = script::kNone) {

@@ -243,7 +243,7 @@ TEST_F(Components, PropertiesAndLockingLeaveAPartOffTheGrid) {
 TEST_F(Components, ATypedPlaceStays) {
   start(kComponentTool);
   script::dialog(std::string("set 57429 ") + BaseToStr(3600) + ", " + kOk);
-  click({2000, 2000}), point({2500, 2500}), command(cmd::kProperties);
+  click({2000, 2000}), point({2500, 2500}), key(platform::VK_RETURN);
   point({5000, 4000}), command(IDM_LET_GO);
   EXPECT_EQ(originOf(u1), (Point{3600, 2500}));
 }

@@ -28,7 +28,10 @@ class NewFootprint : public testing::Test {
 
   static constexpr int kStep = 6000;  ///< a tenth of an inch, on all grids
 
-  static void command(int id) { send(id), script::settle(); }
+  static void command(int id) {
+    const person::WayToBars way(person::needsBars(id));
+    send(id), script::settle();
+  }
   static platform::Point point(int x, int y) {
     ViewDcPrepare(1);
     const DbComp& shown = *CompGetPtr(1);

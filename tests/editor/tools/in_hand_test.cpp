@@ -112,7 +112,7 @@ constexpr Act kActs[] = {
      [] { add(cmd::kNewText, "set 51829 HELLO, " + kOk), press(platform::VK_ESCAPE); }},
 };
 
-class InHand : public AtTheDemo {
+class InHand : public ByHandAtTheDemo {
  protected:
   static Point placeOf(const char* part) {
     const DbComp& c = *CompGetPtr(CompFind(part));
@@ -245,7 +245,7 @@ TEST_F(InHand, APartIsLetGoWhenWhatItWasPickedForIsCancelled) {
     EXPECT_EQ(AltGetDepth(), 0) << command;
     pickPart(), pointAt({1500, 1500}), choose(IDM_IDLE);
     const std::string status = Ui->block->status;
-    script::answer(platform::Answer::Cancel), choose(command);
+    script::answer(platform::Answer::Cancel), chooseInPlace(command);
     EXPECT_GT(AltGetDepth(), 0) << command << " drops a part that has moved";
     EXPECT_EQ(Ui->block->status, status) << command;
     press(platform::VK_ESCAPE);
@@ -625,7 +625,7 @@ TEST_F(InHand, AViaWithANewNetIsJoinedByAnother) {
   for (const Point place : {Point{300, 600}, {400, 600}})
     script::dialog(kOk), choose(cmd::kNewFreeVia), click(place);
   choose(cmd::kPickFreeVias), click({300, 600});
-  script::dialog("set 57083 VIN, " + kOk), pointAt({350, 900}), choose(cmd::kProperties);
+  script::dialog("set 57083 VIN, " + kOk), pointAt({350, 900}), chooseInPlace(cmd::kProperties);
   if (!Ui->followsPointer) choose(cmd::kFollowPointer);
   pointAt({400, 600});
   script::click(activeWindow(), pixelOf({400, 600}), script::Button::Left, script::kShift), rest();

@@ -5,7 +5,7 @@ using namespace person;
 
 namespace {
 
-class NewObstacles : public AtTheDemo {
+class NewObstacles : public ByHandAtTheDemo {
  protected:
   static void addPart(const std::string& name, Point at) {
     script::dialog(set(kReference, name) + set(kFootprint, "DIP8") + kOk);

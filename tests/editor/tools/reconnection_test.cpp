@@ -12,7 +12,7 @@ using namespace person;
 
 namespace {
 
-class Reconnection : public AtTheDemo {};
+class Reconnection : public ByHandAtTheDemo {};
 
 TEST_F(Reconnection, WithoutAResultLeavesTheLastEditToBeUndone) {
   const StoredBoard before;
