@@ -82,8 +82,7 @@ void changeWithMembers(Change change) {
   std::vector<int> ids;
   for (int id = 1; id <= boardHeader().componentCount; ++id) {
     const int head = latestComp(id).cluster;
-    if (isHeld(id) || (head != 0 && isHeld(head)))
-      ids.push_back(id);
+    if (isHeld(id) || (head != 0 && isHeld(head))) ids.push_back(id);
   }
   for (const int id : ids) {
     DbComp component = latestComp(id);

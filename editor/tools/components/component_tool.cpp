@@ -338,7 +338,8 @@ class ViasAside {
     hidePicked();
     for (const AltView& entry : editEntries(kKindComponent)) {
       int16_t& flags = AltLoadPtr(entry.index)->view.flags;
-      if (hasComeAlong(entry)) flags = int16_t(areAside ? flags | kAltContext : flags & ~kAltContext);
+      if (hasComeAlong(entry))
+        flags = int16_t(areAside ? flags | kAltContext : flags & ~kAltContext);
     }
     if (Mode.choice == CompToolChoice) showPicked();
   }

@@ -75,8 +75,8 @@ bool areAsStored() {
   });
 }
 
-/// They have come back changed: turned, or on the other side. Their tracks are led to them anew from
-/// where the board has them, as after that change in their place.
+/// They have come back changed: turned, or on the other side. Their tracks are led to them anew
+/// from where the board has them, as after that change in their place.
 void leadTracksAnew() {
   changeSelected<DbConn>(kKindConnection, [](DbConn& connection, const AltView& entry) {
     if (!isNew(entry) && !(entry.flags & kAltRejoined)) ConnGet(entry.id, &connection);

@@ -237,12 +237,10 @@ void openAgain() {
 }
 
 /// By a hand that may tremble. What is carried lies further away.
-bool wasOnlyClicked() {
-  return hasStoredShape() && distance(pointer(), clickedAt) <= pickRadius();
-}
+bool wasOnlyClicked() { return hasStoredShape() && distance(pointer(), clickedAt) <= pickRadius(); }
 
-/// An outline that was only clicked is not being drawn: it is stored at OK. A line that has become a
-/// pour has no area yet, and stays in hand. What has its shape is let go when the dialog is
+/// An outline that was only clicked is not being drawn: it is stored at OK. A line that has become
+/// a pour has no area yet, and stays in hand. What has its shape is let go when the dialog is
 /// cancelled.
 int editProperties() {
   hideEdit();
