@@ -126,6 +126,26 @@ TEST_F(Components, FreeViasComeAlongWithAMoveAlone) {
   EXPECT_EQ(header().componentCount, 2);
 }
 
+TEST_F(Components, FreeViasThatComeAlongAreNotMeantByWhatIsDoneToParts) {
+  const int via = board.component("V1", {6000, 3600}).pad({0, 0});
+  change(via, [](DbComp& c) { c.freeVia = kFreeVia; });
+  route(board.connect({u2, 1}, {via, 1}, "V"), {{6000, 3000}, {6000, 3600}});
+  start(kComponentTool);
+  const StoredBoard before;
+  const auto carryAnd = [&](int inPlace) {
+    click({6000, 3000}), point({6500, 3500}), DesignView::command(inPlace);
+  };
+  for (const int cancelled : {cmd::kChangeFootprint, cmd::kSwap}) {
+    carryAnd(cancelled), key(platform::VK_ESCAPE), key(platform::VK_ESCAPE);
+    EXPECT_EQ(StoredBoard().changesSince(before), "") << cancelled;
+  }
+  carryAnd(cmd::kFix);
+  EXPECT_TRUE(CompGetPtr(u2)->flags & kCompFixed);
+  EXPECT_FALSE(CompGetPtr(via)->flags & kCompFixed);
+  EXPECT_EQ(originOf(via), (Point{6500, 4100}));
+  expectUndoTo(before);
+}
+
 TEST_F(Components, AClickOnAViaInAPadTakesWhatTheToolIsFor) {
   const auto viaAt = [&](const char* name, Point at) {
     const int id = board.component(name, at).pad({0, 0});
