@@ -322,11 +322,20 @@ int flipSelectionToLayer(int layer) {
   return changePicked([&] { UpMirror(thereAlready); });
 }
 
-/// Free vias that have come along are not meant by what is done to parts: they stay where they are.
+bool haveViasComeAlong() { return std::ranges::any_of(editEntries(kKindComponent), hasComeAlong); }
+
+/// These choose another place for the parts, wherever they have been carried.
+constexpr int kChoosingPlaces[] = {cmd::kSwap, cmd::kPlaceSelection, cmd::kPlaceInMatrix,
+                                   cmd::kPack, cmd::kRouteNextConnection};
+
+/// Free vias that have come along are not meant by what is done to parts: they stay where they are,
+/// and at home when the parts go elsewhere.
 class ViasAside {
  public:
-  explicit ViasAside(bool goAside) {
-    if (goAside && std::ranges::any_of(editEntries(kKindComponent), hasComeAlong)) mark(true);
+  explicit ViasAside(int command) {
+    if (!haveViasComeAlong()) return;
+    if (isFollowing() && isOneOf(kChoosingPlaces, command)) goBack(0);
+    if (haveViasComeAlong()) mark(true);
   }
   ~ViasAside() {
     if (areAside_ && holdsAny()) mark(false);
@@ -540,9 +549,11 @@ int CompToolChoice(int command) {
   if (PictureHold::isHeld() && command != IDM_DRAG_INIT)  // under one of its own dialogs
     return command == IDM_EXPOSE || command == IDM_RELEASE || command == IDM_MOUSE_MOVE;
   if (AltGetDepth() == 0) return becomeIdle(), 0;  // another window has ended the edit
-  const bool isForParts = isOneOf(kNotForVias, command);
-  if (isForParts && holdsVias()) return 1;
-  const ViasAside vias(isForParts);
+  std::optional<ViasAside> vias;
+  if (isOneOf(kNotForVias, command)) {
+    if (holdsVias()) return 1;
+    vias.emplace(command);
+  }
   for (const Action& action : kWhilePicked)
     if (action.command == command) return action.act(command);
   const int layer = layerOfCommand(command);

@@ -144,6 +144,11 @@ TEST_F(Components, FreeViasThatComeAlongAreNotMeantByWhatIsDoneToParts) {
   EXPECT_FALSE(CompGetPtr(via)->flags & kCompFixed);
   EXPECT_EQ(originOf(via), (Point{6500, 4100}));
   expectUndoTo(before);
+
+  carryAnd(cmd::kSwap), click({2000, 2000});
+  EXPECT_EQ(originOf(u2), (Point{2000, 2000}));
+  EXPECT_EQ(originOf(via), (Point{6000, 3600})) << "it stands where U2 was carried by chance";
+  expectUndoTo(before);
 }
 
 TEST_F(Components, AClickOnAViaInAPadTakesWhatTheToolIsFor) {
