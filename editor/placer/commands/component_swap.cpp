@@ -14,6 +14,7 @@
 #include "editor/shell/dispatch/modes.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
+#include "editor/tools/common/session.h"
 #include "editor/tools/components/placing.h"
 #include "editor/views/views.h"
 #include "messages/placer.h"
@@ -122,6 +123,8 @@ int swapDrag(int command) {
       USetCursor(kCursorArrow);
       UiUpdateStatus();
       return 1;
+    case IDM_POINTER_LEFT:
+      return tools::returnPointer(), 1;
     case IDM_SELECT:
       if (const int partner = pickCompSwap()) {
         drawAllSwapChoices(picked[0], kDrawNormal);

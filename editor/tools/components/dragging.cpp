@@ -45,6 +45,26 @@ void leavePlace() {
   refreshPairs();
 }
 
+/// Parts that have been back in their place may be turned, or on the other side. Their tracks are
+/// led to them anew from where the board has them, as after that change there, whatever their way
+/// was.
+void leadTracksAnew() {
+  changeSelected<DbConn>(kKindConnection, [](DbConn& connection, const AltView& entry) {
+    if (!isNew(entry) && !(entry.flags & kAltRejoined)) ConnGet(entry.id, &connection);
+  });
+  changeSelected<DbComp>(kKindComponent, [](const DbComp& component, AltView& entry) {
+    const DbComp& stored = *CompGetPtr(entry.id);
+    if ((component.flags ^ stored.flags) & kCompBottom) return;
+    entry.turn = int16_t(normalisedAngle(component.rotation - stored.rotation));
+    if (entry.turn != 0) entry.flags |= kAltTurned;
+  });
+  UcConnAltRepair();
+  changeSelected<DbComp>(kKindComponent, [](const DbComp&, AltView& entry) {
+    entry.flags &= ~kAltTurned;
+    entry.turn = 0;
+  });
+}
+
 /// Lets the components catch up with the pointer; how far they went.
 Point follow() {
   const bool goes = isBehindPointer();
@@ -60,7 +80,7 @@ Point follow() {
   placeEdit.followed = moved(placeEdit.followed, step);
   changeSelected<DbComp>(
       kKindComponent, [=](DbComp& component, const AltView&) { moveComponent(component, step); });
-  if (Ui->kind != kPlaceWindow) UcConnAltRepair();
+  if (Ui->kind != kPlaceWindow) placeEdit.wentBack ? leadTracksAnew() : UcConnAltRepair();
   return step;
 }
 
@@ -72,25 +92,6 @@ bool areAsStored() {
     DbComp now = recordOf<DbComp>(entry);
     now.flags |= stored.flags & kCompLocked;
     return std::memcmp(&now, &stored, sizeof now) == 0;
-  });
-}
-
-/// They have come back changed: turned, or on the other side. Their tracks are led to them anew
-/// from where the board has them, as after that change in their place.
-void leadTracksAnew() {
-  changeSelected<DbConn>(kKindConnection, [](DbConn& connection, const AltView& entry) {
-    if (!isNew(entry) && !(entry.flags & kAltRejoined)) ConnGet(entry.id, &connection);
-  });
-  changeSelected<DbComp>(kKindComponent, [](const DbComp& component, AltView& entry) {
-    const DbComp& stored = *CompGetPtr(entry.id);
-    if ((component.flags ^ stored.flags) & kCompBottom) return;
-    entry.turn = int16_t(normalisedAngle(component.rotation - stored.rotation));
-    if (entry.turn != 0) entry.flags |= kAltTurned;
-  });
-  UcConnAltRepair();
-  changeSelected<DbComp>(kKindComponent, [](const DbComp&, AltView& entry) {
-    entry.flags &= ~kAltTurned;
-    entry.turn = 0;
   });
 }
 
@@ -156,6 +157,7 @@ void UpStartDrag() {
   placeEdit.pickedAt = {};
   placeEdit.followed = {};
   placeEdit.firstSteps.clear();
+  placeEdit.wentBack = false;
   placeEdit.dragPairs.count = 0;  // until they are drawn
   Ui->movedX = Ui->movedY = 0;
   refreshPairs();
@@ -174,6 +176,7 @@ void UpGoBack() {
   if (Ui->kind != kPlaceWindow) AltAddCompConns(0), leadTracksAnew();
   if (!placeEdit.firstSteps.empty()) placeEdit.pickedAt = pointer();
   placeEdit.dragOrigin = placeEdit.dragLast;
+  placeEdit.wentBack = true;
   refreshPairs();
 }
 

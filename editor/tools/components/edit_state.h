@@ -27,6 +27,7 @@ struct PlaceEditState {
   /// How far they have followed the pointer, and before that each with its first step, by id.
   Point followed;
   std::map<int, Point> firstSteps;
+  bool wentBack = false;  ///< since they were taken up
 
   /// The window's tool flags before a free via was picked, to which the tool returns.
   std::optional<int> ownFlags;

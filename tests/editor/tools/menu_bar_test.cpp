@@ -153,6 +153,24 @@ TEST_F(MenuBar, WhatIsTurnedOnTheWayGoesBackAsIfTurnedInItsPlace) {
   EXPECT_EQ(turned([] { pointAt({700, 900}), pointAt(kElsewhere); }).changesSince(inPlace), "");
 }
 
+TEST_F(MenuBar, WhatIsTurnedOnTheWayKeepsItsTracksWhenItComesBack) {
+  const auto openPieces = [] {
+    int64_t open = 0;
+    for (int id = boardHeader().connectionCount; id > 0; --id)
+      open += std::ranges::count(segmentsOf(*ConnGetPtr(id)), 0, &DbCrn::layer);
+    return open;
+  };
+  const Point near = moved(padOf("R9"), {200, 100});
+  int64_t open[2];
+  for (const bool looksIntoMenu : {false, true}) {
+    take(kPicks[0]), pointAt(near), press('R');
+    if (looksIntoMenu) goToMenuBar(), moveHand({10, 10});
+    click(near), open[looksIntoMenu] = openPieces();
+    choose(cmd::kUndo);
+  }
+  EXPECT_EQ(open[1], open[0]);
+}
+
 // Its menu opens over the drawing: the hand has not left.
 TEST_F(MenuBar, APartIsLockedWhereItWasCarriedTo) {
   take(kPicks[0]), click(kElsewhere);
