@@ -49,8 +49,14 @@ void leavePlace() {
 /// led to them anew from where the board has them, as after that change there, whatever their way
 /// was.
 void leadTracksAnew() {
+  // Where nets were joined anew meanwhile, the board has other ones.
+  const std::vector<AltView> tracks = editEntries(kKindConnection);
+  if (std::ranges::any_of(tracks, [](const AltView& entry) {
+        return isNew(entry) || entry.flags & (int{kAltDeleted} | kAltLoaded | kAltRejoined);
+      }))
+    return UcConnAltRepair();
   changeSelected<DbConn>(kKindConnection, [](DbConn& connection, const AltView& entry) {
-    if (!isNew(entry) && !(entry.flags & kAltRejoined)) ConnGet(entry.id, &connection);
+    ConnGet(entry.id, &connection);
   });
   changeSelected<DbComp>(kKindComponent, [](const DbComp& component, AltView& entry) {
     const DbComp& stored = *CompGetPtr(entry.id);
