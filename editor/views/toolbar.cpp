@@ -12,6 +12,7 @@
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
+#include "editor/shell/library/library_manager.h"
 #include "editor/shell/menus/accelerators.h"
 #include "editor/shell/menus/menus.h"
 #include "editor/views/graphic_view.h"
@@ -289,7 +290,10 @@ void onDestroy() {
 
 void onListNotice(Notice notice) {
   if (notice == kListOpened) leave();
-  if (notice == kChosen) takeChosenLayer();
+  if (notice == kChosen) {
+    takeChosenLayer();
+    if (!LibManIsOpen()) activateBoardWindow();  // afterwards: the list is filled anew for it
+  }
   if (notice == kChosen || notice == kListClosed) setFocus(currentGraphicWindow);
 }
 

@@ -29,6 +29,11 @@ class Toolbar : public testing::Test {
     ASSERT_NE(toolbarWindow, nullptr);
   }
 
+  static void chooseLayer(int layer) {
+    selectEntry(toolbarWindow, kLayerList, layer);
+    sendMessage(toolbarWindow, WM_COMMAND, kLayerList | kChosen << 16);
+    script::settle();
+  }
   static std::string caption() { return windowTitle(Ui->block->window); }
 };
 
@@ -130,15 +135,25 @@ TEST_F(Toolbar, HintStaysWhileTheMouseIsOverAButton) {
 }
 
 TEST_F(Toolbar, ChosenLayerBecomesVisibleAndCurrent) {
-  selectEntry(toolbarWindow, kLayerList, 2);
-  sendMessage(toolbarWindow, WM_COMMAND, kLayerList | kChosen << 16);
-  script::settle();
+  chooseLayer(2);
   EXPECT_EQ(Ui->layer, 2);
   DbColor color{};
   color.rule = 1;
   color.layer = 2;
   DbColorGet(DbColorFind(&color), &color);
   EXPECT_EQ(color.value, 0x00FF00u);
+}
+
+TEST_F(Toolbar, LayerChosenBesideASheetIsThatOfTheDrawing) {
+  void* const drawing = activeWindow();
+  for (const int sheet : {kNetSheet, kComponentSheet}) {
+    script::pressKey(drawing, '1'), send(sheet), script::settle();
+    ASSERT_NE(activeWindow(), drawing);
+    chooseLayer(2);
+    EXPECT_EQ(activeWindow(), drawing);
+    EXPECT_EQ(WinBlockOf(drawing)->record.layer, 2);
+    EXPECT_EQ(selectedEntry(toolbarWindow, kLayerList), 2);
+  }
 }
 
 // Its key makes it current all the same, and what is drawn then lies on it.
