@@ -85,8 +85,7 @@ bool hitsOwn() {
 }
 
 bool fallsThrough() {
-  const bool isRouting = isRoutingTool(Ui->tool);
-  if (std::exchange(isForThisToolOnly, false) || (!prefs.autoTool && !isRouting)) return false;
+  if (std::exchange(isForThisToolOnly, false) || !prefs.autoTool) return false;
   if (hitsOwn()) return false;
   return Ui->tool == lastRoutingTool || Ui->tool == kTextTool || Ui->tool == kObstacleTool ||
          (Ui->tool == kPinTool && Ui->kind == kLibraryWindow);
@@ -100,8 +99,8 @@ bool routesUnderChecks() {
 
 Tried withoutCandidates() {
   Tried tried{};
-  tried[kText] = tried[kObstacle] = !prefs.autoTool || routesUnderChecks();
-  tried[kError] = !prefs.autoTool || Ui->tool != kErrorTool;
+  tried[kText] = tried[kObstacle] = routesUnderChecks();
+  tried[kError] = Ui->tool != kErrorTool;
   tried[kRoute] = Ui->kind == kLibraryWindow || Ui->kind == kPlaceWindow;
   return tried;
 }

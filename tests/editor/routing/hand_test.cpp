@@ -414,9 +414,10 @@ TEST_F(Hand, AClickThatFallsThroughToATrackBringsItsTool) {
 }
 
 TEST_F(Hand, NoRouteBeginsOverAComponentThatIsHeld) {
+  prefs.autoTool = 1;
   route(pad({10, 20}, kBigPad), pad({70, 20}), {{10, 20, 0}, {70, 20}}, "A");
   start(cmd::kDefaultRouting, true);
-  click({10, 20});
+  click({40, 50}), click({10, 20});
   ASSERT_EQ(AltGetDepth(), 1);
   command(cmd::kNextConnection);
   EXPECT_FALSE(holdsConnection());

@@ -50,6 +50,28 @@ TEST_F(LaterClicks, TakeWhatTheToolIsForWhereThatIsRightThere) {
     }
 }
 
+TEST_F(LaterClicks, AreTheChosenToolsAloneWithoutTheBox) {
+  prefs.autoTool = 0;
+  const Point onText{3100, 3000}, onPad{2000, 2000}, onOpenPad{2800, 2000}, onLogo{5400, 3400};
+  const struct {
+    int tool;
+    Point at;
+    const char* taken;
+  } cases[] = {{kRouteTool, onPad, "track"},    {kRouteTool, onOpenPad, "track"},
+               {kRouteTool, onLogo, "nothing"}, {kTextTool, onPad, "nothing"},
+               {kTextTool, onText, "text"},     {kComponentTool, onPad, "part"}};
+  for (const bool checks : {false, true}) {
+    for (const auto& c : cases) {
+      start(c.tool), click({9000, 4500}), command(IDM_LET_GO);
+      if (checks != (Ui->kind == kRouteWindow)) command(cmd::kOnlineChecks);
+      click(c.at);
+      EXPECT_EQ(held(), c.taken) << "tool " << c.tool << " at " << c.at.x << "," << c.at.y
+                                 << (checks ? " with checks" : "");
+      command(IDM_LET_GO);
+    }
+  }
+}
+
 /// Its pad lies on layer 2, and on layer 1 a track leads over it.
 TEST_F(LaterClicks, TakeTheTrackOfTheCurrentLayerAfterANoToALockedPart) {
   definePadstack(2, 100, 2);
