@@ -136,6 +136,8 @@ QApplication* startApplication() {
   if (ours) qputenv(kScaling, "0");
   // It lives as long as the process, for a program may end at any point, also inside a dialog.
   auto* app = new QApplication(count, pointers);
+  // A key belongs where the pointer was when it was pressed, and later moves must not overtake it.
+  QCoreApplication::setAttribute(Qt::AA_CompressHighFrequencyEvents, false);
   if (ours) qunsetenv(kScaling);    // programs that we start have their own pixels
   std::setlocale(LC_NUMERIC, "C");  // files and dialogs have a decimal point in every country
   app->setQuitOnLastWindowClosed(false);
