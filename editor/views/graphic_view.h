@@ -27,7 +27,9 @@ void boardToMouse(int x, int y);
 void doMouseMove(intptr_t packedPoint);
 void MouseTrack();                 ///< the cursor point has moved: snap it and tell the tools
 void MouseEndDrag(bool normally);  ///< otherwise another button has ended it
-void pointerLeft();                ///< the drawing, with no button held
+bool pointerLeft();                ///< the drawing; true when what was carried went back
+void leaveEdge();                  ///< the view no longer follows the pointer over its edge
+void stayedAtEdge();               ///< for its timer
 void pressLeft(intptr_t keys, intptr_t packedPoint);
 void doubleClickLeft(intptr_t keys);
 void pressLetGo();  ///< the button that ends things

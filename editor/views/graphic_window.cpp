@@ -161,6 +161,7 @@ void onMouseMove(WindowId window, intptr_t packedPoint) {
 
 void onMouseLeave(WindowId window, bool isCovered) {
   eraseCrosshair();
+  leaveEdge();
   const ScopedWindow turn(WinBlockOf(window));
   if (!isCovered) pointerLeft();
 }
@@ -300,9 +301,13 @@ Then onOther(WindowId window, int message, intptr_t wParam, intptr_t lParam) {
     case WM_MOUSELEAVE:
       onMouseLeave(window, wParam);
       return Then::Default;
-    case WM_KILLFOCUS:
+    case WM_KILLFOCUS:  // also when a menu or dialog opens
       eraseCrosshair();
+      leaveEdge();
       return Then::Default;
+    case WM_TIMER:
+      stayedAtEdge();
+      return Then::Done;
     case WM_KEYDOWN:
     case WM_SYSKEYDOWN:
       return onKeyDown(window, wParam, lParam) ? Then::Done : Then::Default;

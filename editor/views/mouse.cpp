@@ -31,6 +31,7 @@ namespace {
 constexpr int kEdge = 7;        ///< pixels; beyond, the view follows the mouse
 constexpr int kPanPause = 700;  ///< milliseconds
 constexpr int kTremble = 3;     ///< pixels that a hand moves while it clicks
+constexpr int kEdgeTimer = 1;
 constexpr int kModifiers = platform::kShiftHeld | platform::kCtrlHeld;
 
 enum class Drag { None, Mouse, SpaceBar };
@@ -45,9 +46,10 @@ struct MouseState {
   int arrowStep = 1;  ///< grid steps that the next arrow key moves; a held key gets faster
   bool atEdge = false;
   int pannedAt = 0;
-  platform::WindowId window = nullptr;  ///< that has last heard of a move
-  platform::Point pixel;                ///< to there,
-  Point place;                          ///< and what lay there
+  platform::WindowId waitsIn = nullptr;  ///< whose upper edge the pointer has reached
+  platform::WindowId window = nullptr;   ///< that has last heard of a move
+  platform::Point pixel;                 ///< to there,
+  Point place;                           ///< and what lay there
 };
 MouseState mouse;
 
@@ -64,15 +66,27 @@ bool isNearEdge(platform::Point at) {
          at.y >= client.bottom - kEdge;
 }
 
+/// A box that is too small to see is a click.
+bool takesViewAlong() { return prefs.autoPan && (Mode.choice || Ui->dragBoxDrawn); }
+
+void stopWaiting() {
+  if (mouse.waitsIn) platform::stopTimer(std::exchange(mouse.waitsIn, nullptr), kEdgeTimer);
+}
+
+/// Over the upper edge leads the way to the menu bar: there the view waits whether the hand stays.
+/// A timer tells, since a hand that rests sends no moves.
 void followMouse(platform::Point at) {
-  if (!prefs.autoPan || !(Mode.choice || Ui->dragBoxShown)) return;
-  if (!isNearEdge(at)) {
-    mouse.atEdge = false;
+  if (!takesViewAlong() || !isNearEdge(at)) return leaveEdge();
+  const bool wasThere = std::exchange(mouse.atEdge, true);
+  if (at.y <= kEdge && mouse.drag == Drag::None) {
+    const platform::WindowId window = Ui->block->window;
+    if (std::exchange(mouse.waitsIn, window) != window)
+      platform::startTimer(window, kEdgeTimer, kPanPause);
     return;
   }
+  stopWaiting();
   const int now = UGetTicks();
-  if (!std::exchange(mouse.atEdge, true)) mouse.pannedAt = now;  // it may only be on its way out
-  if (now - mouse.pannedAt <= kPanPause) return;
+  if (!wasThere || now - mouse.pannedAt <= kPanPause) return;
   mouse.pannedAt = now;
   UPostCommand(cmd::kPanToCursor);
 }
@@ -146,6 +160,7 @@ void dragOn() {
 }
 
 void beginDrag(Drag drag, int command) {
+  stopWaiting();
   mouse.drag = drag;
   mouse.pressedAt = {Ui->mouseX, Ui->mouseY};
   mouse.pressedWhen = int(platform::messageTime());
@@ -242,11 +257,25 @@ void doMouseMove(intptr_t packedPoint) {
   MouseTrack();
 }
 
-void pointerLeft() {
+void leaveEdge() {
   mouse.atEdge = false;
-  if (!Ui || !UiView || mouse.drag != Drag::None) return;
+  stopWaiting();
+}
+
+void stayedAtEdge() {
+  const platform::WindowId window = std::exchange(mouse.waitsIn, nullptr);
+  platform::stopTimer(window, kEdgeTimer);
+  if (!Ui || Ui->block->window != window || mouse.drag != Drag::None || !takesViewAlong()) return;
+  const platform::Point at = platform::fromScreen(window, platform::mousePosition());
+  if (platform::clientRect(window).contains(at) && at.y <= kEdge) UPostCommand(cmd::kPanToCursor);
+}
+
+bool pointerLeft() {
+  if (!Ui || !UiView || mouse.drag != Drag::None) return false;
   mouse.window = nullptr;  // or a key would take what is held there again
-  if (Mode.choice && Mode.choice(IDM_POINTER_LEFT) && Ui) UiUpdateStatus();
+  const bool wentBack = Mode.choice && Mode.choice(IDM_POINTER_LEFT);
+  if (wentBack && Ui) UiUpdateStatus();
+  return wentBack;
 }
 
 void MouseTrack() {
@@ -424,6 +453,7 @@ int GraphicKeyDown(int key, uint32_t keyData) {
   if (key == 'Z' && platform::isKeyDown(platform::VK_SHIFT)) Ui->inCommand = true;
   const int used = sendKeyCommand(key, keyData);
   if (Ui) Ui->inCommand = false;
+  if (!Ui || !takesViewAlong()) leaveEdge();
   return used;
 }
 

@@ -192,15 +192,45 @@ TEST_F(MenuBar, ASecondCopyIsNoneWhileNobodyHasMovedTheFirst) {
   }
 }
 
-TEST_F(MenuBar, TheViewScrollsOnlyUnderAPointerThatStaysAtItsEdge) {
-  prefs.autoPan = 1;
-  const auto centre = [] { return boardHeader().viewCentreY; };
-  const int before = centre();
-  take(kPicks[0]), goToMenuBar(), moveHand({200, 3}), rest();
-  EXPECT_EQ(centre(), before);
+Point centreOfView() { return {boardHeader().viewCentreX, boardHeader().viewCentreY}; }
+void restForAWhile() {
   std::this_thread::sleep_for(std::chrono::milliseconds(750));
-  moveHand({210, 3}), rest();
-  EXPECT_NE(centre(), before);
+  rest();
+}
+
+TEST_F(MenuBar, TheViewFollowsWhatIsCarriedOverItsEdge) {
+  prefs.autoPan = 1;
+  const platform::Rect view = platform::clientRect(activeWindow());
+  const platform::Point edges[] = {{3, 200}, {view.right - 3, 200}, {300, view.bottom - 3}};
+  for (const platform::Point edge : edges) {
+    take(kPicks[0]);
+    const Point before = centreOfView();
+    moveHand({300, 200}), moveHand(edge), moveHand({edge.x - 1, edge.y - 1}), rest();
+    EXPECT_NE(centreOfView(), before) << edge.x << "," << edge.y;
+    press(platform::VK_ESCAPE), restForAWhile();
+  }
+}
+
+TEST_F(MenuBar, AClickAtItsEdgeLeavesTheViewWhenTheHandTrembles) {
+  prefs.autoPan = 1;
+  const Point before = centreOfView();
+  moveHand({40, 200}), moveHand({4, 200}), script::pressButton(activeWindow(), {4, 200});
+  for (const int x : {5, 4, 5}) moveHand({x, 200}), rest();
+  script::releaseButton(activeWindow(), {5, 200}), rest();
+  EXPECT_EQ(centreOfView(), before);
+}
+
+// There it may be on its way to the menu bar. A hand that rests sends no moves.
+TEST_F(MenuBar, TheViewFollowsOverItsUpperEdgeWhenTheHandStaysThere) {
+  prefs.autoPan = 1;
+  take(kPicks[0]), goToMenuBar(), restForAWhile();
+  const Point before = centreOfView();
+  moveHand({200, 5}), moveHand({200, 3}), press(platform::VK_ESCAPE), restForAWhile();
+  EXPECT_EQ(centreOfView(), before) << "with nothing in hand";
+  take(kPicks[0]), moveHand({200, 5}), moveHand({200, 3}), rest();
+  EXPECT_EQ(centreOfView(), before) << "on the way";
+  restForAWhile();
+  EXPECT_GT(centreOfView().y, before.y);
 }
 
 }  // namespace
