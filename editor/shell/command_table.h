@@ -734,7 +734,8 @@ EVENT(IDM_INCR, 30058, "", NOBODY)
 EVENT(IDM_DECR, 30059, "", NOBODY)
 EVENT(IDM_CONTEXT_MENU, 30061, "Menu Shift+F10", BOARD(openPopupMenu))
 EVENT(IDM_DEACTIVATE, 30062, "", ACTIVE_WINDOW)  // a sheet is left, minimised or closed
-// To the running mode: the pointer has left the drawing. What follows it goes back to its place.
+// To the running mode: the pointer has left the drawing. What follows it goes back to its place; 1
+// when it has one.
 EVENT(IDM_POINTER_LEFT, 30063, "", ACTIVE_WINDOW)
 NOTICE(kRetiredFileCommand, 1, FRAME(UBeep))
 NOTICE(kShowLibraryManager, 30088, ACTIVE_WINDOW)

@@ -11,6 +11,7 @@
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/tools/components/placing.h"
+#include "editor/views/graphic_view.h"
 #include "editor/views/views.h"
 #include "messages/base.h"
 #include "messages/views.h"
@@ -31,28 +32,43 @@ bool markIsShown = false;
 
 // ---------------------------------------------------------------- what a text names
 
-std::optional<Point> placeNamed(const std::string& text) {
+struct Found {
+  Pin pin{};      ///< that was named, or
+  Point place{};  ///< that was typed
+};
+
+std::optional<Found> thingNamed(const std::string& text) {
   const size_t dot = text.find('.');
   const std::string name = text.substr(0, dot);
   const int component = name.empty() ? 0 : edits::findTyped(CompFind, name);
   if (component && dot != text.npos)
     for (int pad = padsOf(component); pad >= 1; --pad)
       if (padName(CompGetPtr(component)->footprint, pad) == text.substr(dot + 1))
-        return placeOf(Pin{component, pad});
+        return Found{.pin = {component, pad}};
   Point typed{kNoCoordinate, kNoCoordinate};
   UiUnitPairToBase(text.c_str(), &typed.x, &typed.y);
   if (typed.x != kNoCoordinate && typed.y != kNoCoordinate)
-    return moved(typed, {boardHeader().datumX, boardHeader().datumY});
-  if (component) return placeOf(Pin{component, 1});
+    return Found{.place = moved(typed, {boardHeader().datumX, boardHeader().datumY})};
+  if (component) return Found{.pin = {component, 1}};
   for (int id = 1; id <= boardHeader().componentCount; ++id) {
     if (!LstrWildMatch(NameStr(CompGetPtr(id)->name), text.c_str())) continue;
     UMessage(LangStr(msg::kIsWildCard));
-    return placeOf(Pin{id, 1});
+    return Found{.pin = {id, 1}};
   }
   return {};
 }
 
 // ---------------------------------------------------------------- going there
+
+/// What has its place on the board was only looked at before another thing was named, and stays. To
+/// a place that was typed it goes along, as do a new one and a line that is being routed.
+Point letGoFor(const Found& found) {
+  if (found.pin.component == 0) return found.place;
+  const bool isBack = pointerLeft();
+  const Point place = placeOf(found.pin);  // which may have been in hand itself
+  if (isBack) UEndCommand();
+  return place;
+}
 
 void bringIntoView(Point place) {
   constexpr double kMargin = 0.5;  // inches
@@ -115,19 +131,21 @@ void moveCursorTo(Point place) {
 void UiFindDialog() {
   constexpr int kWidth = 24;
   if (std::exchange(markIsShown, false)) WinRedraw(0);  // a paint may have taken it off already
-  std::optional<Point> found;
+  std::optional<Found> found;
   dialogs::Form form(msg::kFindTitle);
   form.note(LangStr(msg::kWhatToType));
   form.note(LangStr(msg::kWildCards));
   form.edit(msg::kNameField, kWidth, "");
   const auto findEndDialog = [&] {
-    found = placeNamed(form.text(msg::kNameField));
+    found = thingNamed(form.text(msg::kNameField));
     if (!found) dialogs::refuse(msg::kNameField, msg::kNotFound);
   };
   if (!form.run(findEndDialog) || !Ui) return;
+  const Point place = letGoFor(*found);
+  if (!Ui) return;
   platform::updateWindow(Ui->block->window);
-  bringIntoView(*found);
-  moveCursorTo(*found);
+  bringIntoView(place);
+  moveCursorTo(place);
   if (Ui) UiUpdateStatus();  // the toolbar shows the person's grid again
 }
 

@@ -123,8 +123,8 @@ int swapDrag(int command) {
       USetCursor(kCursorArrow);
       UiUpdateStatus();
       return 1;
-    case IDM_POINTER_LEFT:
-      return tools::returnPointer(), 1;
+    case IDM_POINTER_LEFT:  // the partner may be looked for
+      return tools::returnPointer(), UiUpdateStatus(), 0;
     case IDM_SELECT:
       if (const int partner = pickCompSwap()) {
         drawAllSwapChoices(picked[0], kDrawNormal);

@@ -191,6 +191,8 @@ int steerChoice(int command) {
       if (Mode.busy) steerStep(2);
       UiUpdateStatus();
       return 1;
+    case IDM_POINTER_LEFT:  // a track has its place, and an open line none
+      return ConnGetPtr(MzGoal.connIndex)->corner[MzGoal.crn1Index].layer != 0;
     case IDM_END_DRAG:
     case IDM_SELECT:
       if (!steering.pathFound || !UrState.mapValid) return 0;

@@ -256,7 +256,7 @@ int manualChoice(int command) {
     case IDM_POINTER_LEFT:
       Ui->mouseX = Ui->snappedX = heldConn().corner[MzGoal.crn1Index].x;
       Ui->mouseY = Ui->snappedY = heldConn().corner[MzGoal.crn1Index].y;
-      return follow(), 1;
+      return follow(), holdsConnection() && heldConn().corner[MzGoal.crn1Index].layer != 0;
     case IDM_START_DRAG:
     case IDM_MOUSE_DRAG:
       return refuseDragBox();

@@ -63,6 +63,15 @@ void bendInstall() {
   commitHandEdit(level);
 }
 
+/// To where the line is straight.
+void goBack() {
+  const int k = MzGoal.crn1Index;
+  const DbCrn& start = heldConn().corner[k - isArc(heldConn().corner[k])];
+  Ui->mouseX = Ui->snappedX = start.x;
+  Ui->mouseY = Ui->snappedY = start.y;
+  follow();
+}
+
 void show() {
   const int k = MzGoal.crn1Index;
   Ui->gridX = Ui->gridY = userGrid();
@@ -78,6 +87,8 @@ int bendChoice(int command) {
       else
         follow();
       return 1;
+    case IDM_POINTER_LEFT:
+      return goBack(), 1;
     case IDM_START_DRAG:
     case IDM_MOUSE_DRAG:
       return refuseDragBox();

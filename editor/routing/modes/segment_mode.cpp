@@ -187,6 +187,8 @@ int segEditChoice(int command) {
     case IDM_MOUSE_MOVE:
       UiUpdateStatus();
       return 1;
+    case IDM_POINTER_LEFT:  // it rests
+      return 1;
     case IDM_EXTEND:
       segEditExtend();
       return 0;

@@ -17,7 +17,7 @@ int follow(const Holder& tool) {
 /// What is new has no place to go back to, and stays.
 int goBack(const Holder& tool) {
   if (PictureHold::isHeld()) return 1;
-  if (isFollowing() && isNew(AltLoadPtr(1)->view)) return follower.begin(), 1;
+  if (isFollowing() && isNew(AltLoadPtr(1)->view)) return follower.begin(), 0;
   returnPointer();
   if (const Point way = follower.goBack(); way != Point{}) changeEdit([&] { tool.shift(way); });
   return 1;

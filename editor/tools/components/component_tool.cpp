@@ -200,7 +200,7 @@ bool wasOnlyClicked() {
 
 /// What is new has no place to go back to, and stays.
 int goBack(int) {
-  if (isFollowing() && addedCompId() != 0) return placeEdit.followed = {}, 1;
+  if (isFollowing() && addedCompId() != 0) return placeEdit.followed = {}, 0;
   returnPointer();
   return workOnPicked(UpGoBack);
 }

@@ -140,7 +140,8 @@ int DimensionToolChoice(int command) {
     case IDM_MOUSE_MOVE:
       return isStill(placing.pickedAt) ? trackPointer(kCursorCommand) : rebuild();
     case IDM_POINTER_LEFT:
-      if (replacesAnother()) returnPointer(), rebuild(), placing.pickedAt = pointer();
+      if (!replacesAnother()) return 0;
+      returnPointer(), rebuild(), placing.pickedAt = pointer();
       return 1;
     case IDM_SELECT:
       if (isStill(placing.pickedAt)) return dimCancel();

@@ -304,7 +304,7 @@ int ObsAddChoice(int command) {
     case IDM_MOUSE_MOVE:
       return mouseMove();
     case IDM_POINTER_LEFT:  // a new one has no place to go back to, and stays
-      if (isNew(AltLoadPtr(1)->view)) return 1;
+      if (isNew(AltLoadPtr(1)->view)) return 0;
       returnPointer(), pickedAt = pointer();
       return mouseMove();
     case IDM_END_DRAG:

@@ -137,10 +137,10 @@ int pinCopy() {
 
 /// What is new has no place to go back to, and stays.
 int pointerLeft() {
-  if (isMoving() && pickedPinIsNew()) return 1;
+  if (isMoving() && pickedPinIsNew()) return 0;
   returnPointer();
   const bool isAway = !std::exchange(pickedAt, pointer());
-  return isMoving() && isAway ? changePins(pinGoBack) : 1;
+  return isMoving() && isAway ? changePins(pinGoBack) : isMoving();
 }
 
 int pinTestPointToggle() {

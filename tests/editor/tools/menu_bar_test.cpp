@@ -107,6 +107,47 @@ TEST_F(MenuBar, WhatIsTakenThereLiesInItsPlace) {
   }
 }
 
+void lookFor(const std::string& name) {
+  script::dialog("set 57706 " + name + ", " + kOk), press(platform::VK_TAB);
+}
+
+// By its key, with the thing still in hand.
+TEST_F(MenuBar, WhatWasTakenStaysWhenAnotherThingIsLookedFor) {
+  const StoredBoard before;
+  const unsigned edit = numberOfLastEdit();
+  for (const Pick& pick : kPicks) {
+    SCOPED_TRACE(pick.what);
+    for (const char* name : {"C7", "R9"}) {
+      take(pick), pointAt(kElsewhere), lookFor(name);
+      EXPECT_EQ(inMils({Ui->mouseX, Ui->mouseY}), padOf(name));
+      click(kElsewhere), press(platform::VK_ESCAPE), press(platform::VK_ESCAPE);
+    }
+    EXPECT_EQ(StoredBoard().changesSince(before), "");
+    EXPECT_EQ(numberOfLastEdit(), edit);
+  }
+}
+
+TEST_F(MenuBar, ATrackStaysAlsoWhereThePathIsFound) {
+  choose(cmd::kOnlineChecks);
+  const StoredBoard before;
+  for (const int tool : {kPlainPathTool, kViaPathTool, kSteerTool}) {
+    choose(tool), clickWith({2225, 650}, script::kNone);
+    ASSERT_TRUE(holdsConnection());
+    pointAt({2300, 700}), lookFor("C7"), press(platform::VK_ESCAPE);
+    EXPECT_EQ(StoredBoard().changesSince(before), "") << LangStr(tool);
+  }
+}
+
+TEST_F(MenuBar, WhatIsNewOrWaitsForAPartnerGoesToWhatIsLookedFor) {
+  const Point r9 = placeOfPart("R9"), r3 = placeOfPart("R3");
+  take(kPicks[0]), choose(cmd::kSwap), lookFor("R3");
+  EXPECT_EQ(placeOfPart("R9"), r3);
+  EXPECT_EQ(placeOfPart("R3"), r9);
+  const int texts = boardHeader().textCount;
+  take(kPicks[2]), press(platform::VK_INSERT), lookFor("C7");
+  EXPECT_EQ(boardHeader().textCount, texts + 1);
+}
+
 TEST_F(MenuBar, WhatComesBackIsPutDownAsIfItHadNotBeenThere) {
   for (const Pick& pick : kPicks) {
     SCOPED_TRACE(pick.what);
