@@ -173,7 +173,8 @@ void UpStartDrag() {
 void UpGoBack() {
   placeEdit.dragLast = snapped();
   const Point way = std::exchange(placeEdit.followed, {});
-  if (!isFollowing() || (way == Point{} && placeEdit.firstSteps.empty())) return;
+  const bool isThere = placeEdit.pickedAt || placeEdit.firstSteps.empty();
+  if (!isFollowing() || (way == Point{} && isThere)) return;
   AltInvalidatePours(0);
   changeSelected<DbComp>(kKindComponent, [=](DbComp& component, const AltView& entry) {
     moveComponent(component, wayBetween(moved(way, placeEdit.firstSteps[entry.id]), {}));

@@ -111,14 +111,16 @@ void lookFor(const std::string& name) {
   script::dialog("set 57706 " + name + ", " + kOk), press(platform::VK_TAB);
 }
 
-// By its key, with the thing still in hand.
 TEST_F(MenuBar, WhatWasTakenStaysWhenAnotherThingIsLookedFor) {
   const StoredBoard before;
   const unsigned edit = numberOfLastEdit();
   for (const Pick& pick : kPicks) {
     SCOPED_TRACE(pick.what);
-    for (const char* name : {"C7", "R9"}) {
-      take(pick), pointAt(kElsewhere), lookFor(name);
+    for (const auto& [name, looksIntoMenu] :
+         {std::pair{"C7", false}, {"R9", false}, {"R9", true}}) {
+      take(pick), pointAt(kElsewhere);
+      if (looksIntoMenu) goToMenuBar();
+      lookFor(name);
       EXPECT_EQ(inMils({Ui->mouseX, Ui->mouseY}), padOf(name));
       click(kElsewhere), press(platform::VK_ESCAPE), press(platform::VK_ESCAPE);
     }
