@@ -52,7 +52,7 @@ void askToEndSession(QSessionManager& session) {
 
 // ---------------------------------------------------------------- ended from outside
 
-constexpr int kEndSignals[] = {SIGTERM, SIGHUP, SIGINT};
+constexpr int kEndSignals[] = {SIGTERM, SIGHUP, SIGINT, SIGQUIT, SIGXCPU};
 constexpr unsigned kLongestWait = 3;  ///< seconds for the work at hand to come to a pause
 constexpr unsigned kLongestEnd = 90;
 

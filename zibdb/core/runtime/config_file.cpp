@@ -27,6 +27,7 @@ struct Reader {
 };
 
 Reader reader;
+std::string lastSettings;  ///< what "vantry.ini" held when it was read last
 bool isTableHeld = false;
 
 /// The next line that says something, kNothing at the end of the file.
@@ -136,13 +137,16 @@ void addEntry(ProfileSection& table, const ProfileLine& entry, const char* secti
 
 int ComIniOpen() {
   closeForgotten(6060345);
-  switch (openWhereFound("vantry.ini")) {
-    case Opened::kNotFound:
-      UFatalError(6060128, "Error finding Vantry.Ini file");
-    case Opened::kUnreadable:
-      UFatalError(6060129, "Error opening Vantry.Ini file");
-    case Opened::kYes:
-      break;
+  const Opened opened = openWhereFound("vantry.ini");
+  if (opened == Opened::kYes) {
+    lastSettings = reader.content;
+  } else if (!lastSettings.empty()) {  // the suite was moved or deleted, and there is work to save
+    reader.isOpen = true;
+    reader.content = lastSettings;
+  } else if (opened == Opened::kNotFound) {
+    UFatalError(6060128, "Error finding Vantry.Ini file");
+  } else {
+    UFatalError(6060129, "Error opening Vantry.Ini file");
   }
   return 1;
 }

@@ -31,7 +31,8 @@ inline bool hasSwitch(char letter) { return Flags[letter - 'a'] != 0; }
 // One file is open at a time and read forward. Section names come in upper case. Names, keys
 // and values of more than 255 characters are cut.
 
-int ComIniOpen();  ///< opens "vantry.ini"; the program cannot go on without it
+/// Opens "vantry.ini", or what it held when it was read last. Without either the program ends.
+int ComIniOpen();
 int ComIniOpenFile(const char* name);
 int ComIniClose();  ///< 0 after a read error
 int ComIniSection(char* name);

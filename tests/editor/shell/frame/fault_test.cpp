@@ -122,20 +122,24 @@ TEST(Fault, InAnotherDatabaseAndWithoutItsFolderTheBoardIsRescuedElsewhere) {
 
 TEST(Fault, EndInTheMiddleOfLongWorkRescuesAndTheNextEditorTells) {
   saveBoard("board.zib");
-  for (const bool pauses : {true, false}) {
+  struct {
+    int signal;
+    bool pauses;
+  } const ends[] = {{SIGTERM, true}, {SIGTERM, false}, {SIGQUIT, true}, {SIGXCPU, true}};
+  for (const auto& [end, pauses] : ends) {
     const ChildResult run = inChild([&] {
       startEditor("board.zib");
       setBoardModified(true);
-      for (const int signal : {SIGTERM, SIGTERM, SIGHUP}) raise(signal);  // as a logout may
+      for (const int signal : {end, end, SIGHUP}) raise(signal);  // as a logout may
       for (;; pause()) {
         if (pauses) AskInterrupt();
       }
     });
-    EXPECT_EQ(run.status, 128 + SIGTERM);
+    EXPECT_EQ(run.status, 128 + end);
   }
   startEditor("board.zib");
   ASSERT_EQ(platform::script::boxes().size(), 1u);
-  EXPECT_NE(platform::script::boxes()[0].text.find(here("Backup0-2.zib")), std::string::npos);
+  EXPECT_NE(platform::script::boxes()[0].text.find(here("Backup0-4.zib")), std::string::npos);
 }
 
 namespace {

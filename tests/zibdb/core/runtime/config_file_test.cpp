@@ -14,6 +14,8 @@ void writeSettings(const std::string& text) {
   std::ofstream(platform::installationFolder() + "/vantry.ini") << text;
 }
 
+void removeSettings() { platform::removeFile(platform::installationFolder() + "/vantry.ini"); }
+
 /// The entries of a section as "key=value|" texts.
 std::string entriesOf(const char* section) {
   const auto table = std::make_unique<ProfileSection>();
@@ -63,8 +65,18 @@ TEST(ConfigurationFile, MayHoldLongLines) {
   EXPECT_EQ(entriesOf("A"), "a=" + path + "|");
 }
 
+TEST(ConfigurationFile, IsReadAnewAndStaysAsItWasWhenTheSuiteHasGone) {
+  for (const std::string value : {"1", "2"}) {
+    writeSettings("[A]\na=" + value + "\n[B]\nb=1\n");
+    EXPECT_EQ(entriesOf("A"), "a=" + value + "|");
+    removeSettings();
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(entriesOf("A"), "a=" + value + "|");
+  }
+}
+
 TEST(ConfigurationFile, IsNeeded) {
-  platform::removeFile(platform::installationFolder() + "/vantry.ini");
+  writeSettings(""), ComIniOpen(), ComIniClose();  // in place of what other tests have left
+  removeSettings();
   EXPECT_EQ(ComIniOpenFile("vantry.ini"), 0);
   EXPECT_EQ(fatalError([] { ComIniOpen(); }),
             "Error code 6060.128 (Error finding Vantry.Ini file)");
