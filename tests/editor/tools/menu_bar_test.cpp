@@ -266,8 +266,10 @@ TEST_F(MenuBar, AClickAtItsEdgeLeavesTheViewWhenTheHandTrembles) {
 // There it may be on its way to the menu bar. A hand that rests sends no moves.
 TEST_F(MenuBar, TheViewFollowsOverItsUpperEdgeWhenTheHandStaysThere) {
   prefs.autoPan = 1;
-  take(kPicks[0]), goToMenuBar(), restForAWhile();
+  take(kPicks[0]);
   const Point before = centreOfView();
+  goToMenuBar(), restForAWhile();
+  EXPECT_EQ(centreOfView(), before) << "in the menu bar";
   moveHand({200, 5}), moveHand({200, 3}), press(platform::VK_ESCAPE), restForAWhile();
   EXPECT_EQ(centreOfView(), before) << "with nothing in hand";
   take(kPicks[0]), moveHand({200, 5}), moveHand({200, 3}), rest();
