@@ -32,8 +32,8 @@ struct Preferences {
   int allowCompEdits = 0;
   int allowDrcErrors = 0;
   int moveFreeVias = 1;
-  int activateOnLineDrc = 0;
-  int instantaneousReconnMode = 0;
+  int activateOnLineDrc = 0;        ///< how the drawing begins; its window knows how it is now
+  int instantaneousReconnMode = 0;  ///< likewise
   int connectThruPours = 1;
   int preference8 = 1;  ///< not in the file
   int carriedFlag = 1;  ///< not in the file; the dialog carries it along

@@ -2,8 +2,6 @@
 
 #include <cstring>
 
-#include "editor/base/meanwhile.h"
-#include "editor/base/preferences.h"
 #include "editor/edits/commit.h"
 #include "editor/sheets/window/text_window.h"
 #include "editor/shell/frame/windows.h"
@@ -49,7 +47,6 @@ void enterRoutingAgain(bool alsoDesign) {
   const bool routes = block->record.kind == kRouteWindow;
   if (!routes && !(alsoDesign && block->record.kind == kDesignWindow)) return;
   const ScopedWindow turn(block);
-  const Meanwhile unchanged(prefs.activateOnLineDrc, prefs.activateOnLineDrc);
   Ui->DRCEnabled = !routes;  // the command toggles it
   UiGraphCommand(cmd::kOnlineChecks);
 }

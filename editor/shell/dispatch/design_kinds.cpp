@@ -1,6 +1,5 @@
 // The design window's three kinds: plain, with online checks (route), and with instantaneous
 // reconnection (place).
-#include "editor/base/preferences.h"
 #include "editor/router/router.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/command_routing.h"
@@ -71,8 +70,6 @@ void toggleOnlineChecks() {
   if (Ui->kind == kPlaceWindow) {
     togglePlaceKind();
     Ui->DRCEnabled = !Ui->DRCEnabled;
-  } else {
-    prefs.activateOnLineDrc = !prefs.activateOnLineDrc;
   }
   {
     KindSwitch mapping;
@@ -91,7 +88,6 @@ void toggleOnlineChecks() {
 
 void togglePlaceKind() {
   if (!readyToSwitch()) return;
-  prefs.instantaneousReconnMode = !prefs.instantaneousReconnMode;
   if (Ui->kind != kPlaceWindow)
     becomeKind(kPlaceWindow);
   else if (Ui->DRCEnabled)

@@ -181,7 +181,6 @@ void closeAll() {
   destroyAllWindows();
   platform::showWindow(ClientWindow);
   WinOpenDefaultSet(0);
-  prefs.activateOnLineDrc = prefs.instantaneousReconnMode = 0;
   placeFirstWindow();
 }
 

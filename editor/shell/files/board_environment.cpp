@@ -32,15 +32,6 @@ using namespace texts::board_environment;
 
 int savedTool = 0;  ///< while the board changes
 
-/// The commands of the modes also change what the person prefers; here nobody has chosen anything.
-void switchMode(int command) {
-  const int checks = prefs.activateOnLineDrc;
-  const int reconnect = prefs.instantaneousReconnMode;
-  UiGraphCommand(command);
-  prefs.activateOnLineDrc = checks;
-  prefs.instantaneousReconnMode = reconnect;
-}
-
 bool isMapReady() { return UrState.allocated && UrState.mapValid && UrState.pushEnabled; }
 
 int smallestClearance(int layers) {
@@ -124,7 +115,7 @@ void UiCheckMap() {
   if (!hasChanged && !fatMap) return;
   const bool routes = Ui->kind == kRouteWindow || Ui->kind == kDesignWindow;
   Ui->DRCEnabled = !routes;
-  switchMode(routes ? cmd::kOnlineChecks : cmd::kPlaceMode);
+  UiGraphCommand(routes ? cmd::kOnlineChecks : cmd::kPlaceMode);
   if (savedTool) UiGraphCommand(std::exchange(savedTool, 0));
 }
 
@@ -132,7 +123,7 @@ void UiRestoreEnvironment() {
   if (!Ui || isSweepRunning()) return;
   if (savedTool) UiGraphCommand(std::exchange(savedTool, 0));
   Ui->DRCEnabled = Ui->returnKind == kDesignWindow;
-  switchMode(cmd::kOnlineChecks);
+  UiGraphCommand(cmd::kOnlineChecks);
   Ui->returnKind = kRouteWindow;
 }
 

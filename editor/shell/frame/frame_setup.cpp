@@ -97,17 +97,13 @@ void settleFrame() {
     platform::dispatchMessage(message);
 }
 
-/// The modes in which the person likes to begin. Their commands toggle, so each begins as off.
+/// The modes in which the person likes to begin. Below placing that reconnects, edits are checked.
 void enterPreferredModes() {
-  const auto take = [](int& preference) { return std::exchange(preference, 0) != 0; };
   const bool isPerson = !hasSwitch('i') && !hasSwitch('e') && !hasSwitch('n') && !hasSwitch('l');
-  if (isPerson && take(prefs.activateOnLineDrc)) UPostCommand(cmd::kOnlineChecks);
-  if (isPerson && take(prefs.instantaneousReconnMode)) {
-    prefs.activateOnLineDrc = 1;
-    UPostCommand(cmd::kOnlineChecks);
-    UPostCommand(cmd::kPlaceMode);
-  }
-  if (take(prefs.allowCompEdits)) sendToFrame(cmd::kComponentEdits);
+  const bool reconnects = prefs.instantaneousReconnMode;
+  if (isPerson && (reconnects || prefs.activateOnLineDrc)) UPostCommand(cmd::kOnlineChecks);
+  if (isPerson && reconnects) UPostCommand(cmd::kPlaceMode);
+  if (std::exchange(prefs.allowCompEdits, 0)) sendToFrame(cmd::kComponentEdits);
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "editor/shell/dispatch/command_routing.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/windows.h"
+#include "editor/shell/library/library_manager.h"
 #include "editor/shell/menus/menus.h"
 #include "editor/views/views.h"
 #include "messages/shell.h"
@@ -57,26 +58,45 @@ void forEachBox(Act act) {
 
 constexpr dialogs::Option kClasses[] = {{kClass0, 0}, {kClass2, kUsualClass}, {kClass3, 3}};
 
+/// How the drawing works: these are no preferences, but what its window is now.
+struct Modes {
+  bool checks = false, reconnects = false;
+  bool operator==(const Modes&) const = default;
+};
+
+void* drawing() { return windowOfKind(kDesignWindow); }
+
+/// Neither where no board is drawn. A command that needs the routing map may have borrowed the
+/// window.
+Modes modesOfDrawing() {
+  const WinBlock* const block = WinBlockOf(drawing());
+  if (!block) return {};
+  const WinRecord& window = block->record;
+  if (window.kind == kPlaceWindow) return {window.DRCEnabled != 0, true};
+  return {window.kind == kRouteWindow && window.returnKind != kDesignWindow, false};
+}
+
 void greyWhatDepends(Form& form) {
   const bool pours = form.isChecked(kPoursShown);
   form.enable(kFastPour, pours);
   form.enable(kSkeletonPour, pours);
   form.enable(kConnectThroughPours, pours && !form.isChecked(kFastPour));
   const bool checks = !form.isChecked(kReconnect);
-  form.enable(kOnlineCheck, checks);
+  const bool canSwitch = drawing() && !LibManIsOpen();  // which the drawing would close
+  form.enable(kReconnect, canSwitch);
+  form.enable(kOnlineCheck, canSwitch && checks);
   form.enable(kAllowErrors, checks && form.isChecked(kOnlineCheck));
 }
 
-/// The modes of the design window and the right to edit components change through their commands.
-void switchModes(const Form& form) {
-  const bool checks = form.isChecked(kOnlineCheck) != (prefs.activateOnLineDrc != 0);
-  const bool reconnect = form.isChecked(kReconnect) != (prefs.instantaneousReconnMode != 0);
-  const bool reconnectLast = form.isChecked(kReconnect);
-  if (reconnect && !reconnectLast) UiRouteCommand(cmd::kPlaceMode);
-  if (checks) UiRouteCommand(cmd::kOnlineChecks);
-  if (reconnect && reconnectLast) UiRouteCommand(cmd::kPlaceMode);
-  if (form.isChecked(kComponentEdits) != (prefs.allowCompEdits != 0))
-    sendToFrame(cmd::kComponentEdits);
+/// Through their commands, which toggle them in the window in front. The checks have none while
+/// placing reconnects.
+void switchModes(Modes wanted) {
+  const Modes before = modesOfDrawing();
+  if (wanted == before) return;
+  if (activeWindow() != drawing() || platform::isMinimised(drawing())) sendToFrame(kDesignWindow);
+  if (before.reconnects) UiRouteCommand(cmd::kPlaceMode);
+  if (wanted.checks != before.checks) UiRouteCommand(cmd::kOnlineChecks);
+  if (wanted.reconnects) UiRouteCommand(cmd::kPlaceMode);
 }
 
 int chosenClass(const Form& form) {
@@ -87,7 +107,9 @@ int chosenClass(const Form& form) {
 Preferences collect(const Form& form) {
   const int trueWidth = form.length(kTrueWidth, kBadWidth).value_or(prefs.minTrueWidth);
   if (trueWidth < 0) dialogs::refuse(kTrueWidth, kBadWidth);
-  switchModes(form);
+  switchModes({form.isChecked(kOnlineCheck), form.isChecked(kReconnect)});
+  if (form.isChecked(kComponentEdits) != (prefs.allowCompEdits != 0))
+    sendToFrame(cmd::kComponentEdits);
   Preferences values = prefs;
   forEachBox([&](const Box& box) { values.*box.value = form.isChecked(box.id) != box.isOpposite; });
   values.minTrueWidth = trueWidth;
@@ -99,8 +121,7 @@ bool drawsAlike(const Preferences& a, const Preferences& b) {
   for (const auto value :
        {&Preferences::fastPour, &Preferences::skeletonPour, &Preferences::hollowPads,
         &Preferences::carriedFlag, &Preferences::minTrueWidth, &Preferences::translucent,
-        &Preferences::connectThruPours, &Preferences::tdEffects, &Preferences::disableCopperPour,
-        &Preferences::instantaneousReconnMode})
+        &Preferences::connectThruPours, &Preferences::tdEffects, &Preferences::disableCopperPour})
     if (a.*value != b.*value) return false;
   return true;
 }
@@ -130,9 +151,10 @@ void describe(Form& form) {
   };
   form.group(kPourGroup, pours, 1, ud::kSameRow);
   form.group(kCheckGroup, [&] {
-    form.box(kOnlineCheck, prefs.activateOnLineDrc);
+    const Modes modes = modesOfDrawing();
+    form.box(kOnlineCheck, modes.checks);
     addBox(form, kErrorBox);
-    form.box(kReconnect, prefs.instantaneousReconnMode);
+    form.box(kReconnect, modes.reconnects);
     form.box(kComponentEdits, prefs.allowCompEdits);
   });
   const auto classes = [&] { form.radios(kClasses, prefs.userClass); };
@@ -167,8 +189,10 @@ void PrefSave(const Preferences& values) {
     changes.push_back({key, std::to_string(value)});
   };
   write("ALLOW_COMP_EDITS", prefs.allowCompEdits);
-  write("ACTIVATE_ON_LINE_DRC", prefs.activateOnLineDrc);
-  write("INSTANTANEOUS_RECONN_MODE", prefs.instantaneousReconnMode);
+  if (drawing()) {
+    write("ACTIVATE_ON_LINE_DRC", modesOfDrawing().checks);
+    write("INSTANTANEOUS_RECONN_MODE", modesOfDrawing().reconnects);
+  }
   write("USERCLASS", values.userClass);
   changes.push_back({"MINTRUEWIDTH", filledText("%g", {trueWidthForFile(values.minTrueWidth)})});
   forEachBox([&](const Box& box) { write(box.key, values.*box.value); });

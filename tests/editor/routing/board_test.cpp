@@ -454,11 +454,10 @@ TEST_F(BoardCommands, JumpersKeepToTheirLayersDirectionAndAreUndoneAtOnce) {
          {{4000, 2800}, kJumperLayer, 1},
          {{5800, 2800}, 1, 1},
          {{9000, 2800}, 0}});
-  const int checksOn = prefs.activateOnLineDrc;
   choose(cmd::kConvertToJumpers);
   EXPECT_EQ(padOf("W1", 1), (Point{4000, 2800}));
   EXPECT_EQ(jumperMarkers().size(), 1u);
-  EXPECT_EQ(prefs.activateOnLineDrc, checksOn);
+  EXPECT_TRUE(areChecksOnline());
   choose(cmd::kUndo);
   EXPECT_EQ(recordCount(kKindComponent), 2);
   ASSERT_EQ(recordCount(kKindConnection), 1);

@@ -54,7 +54,7 @@ class RouteWindowBox : public DesignView {
   void expectAsBefore() {
     EXPECT_EQ(Mode.choice, nullptr);
     EXPECT_EQ(Ui->kind, kDesignWindow);
-    EXPECT_EQ(prefs.activateOnLineDrc, 0);
+    EXPECT_FALSE(Ui->DRCEnabled);
     EXPECT_TRUE(picture() == freshPicture());
   }
 };

@@ -2,11 +2,11 @@
 
 #include <filesystem>
 
-#include "editor/base/preferences.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/command_routing.h"
 #include "editor/shell/dispatch/graph_commands.h"
 #include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/frame/windows.h"
 #include "support/editor_run.h"
 
 TEST(DesignKinds, ChecksAndPlacingComeAndGoInAnyOrder) {
@@ -26,7 +26,6 @@ TEST(DesignKinds, ChecksAndPlacingComeAndGoInAnyOrder) {
       {toggleOnlineChecks, kRouteWindow, 1}, {togglePlaceKind, kPlaceWindow, 1},
       {togglePlaceKind, kRouteWindow, 1},    {toggleOnlineChecks, kDesignWindow, 0},
   };
-  const int preferred = prefs.activateOnLineDrc;
   for (const Step& step : steps) {
     SCOPED_TRACE(&step - steps);
     step.toggle();
@@ -34,7 +33,6 @@ TEST(DesignKinds, ChecksAndPlacingComeAndGoInAnyOrder) {
     EXPECT_EQ(Ui->kind, step.kind);
     EXPECT_EQ(Ui->DRCEnabled, step.checks);
   }
-  EXPECT_EQ(prefs.activateOnLineDrc, preferred);
 }
 
 TEST(DesignKinds, OtherWindowsStayWhatTheyAre) {
@@ -48,6 +46,6 @@ TEST(DesignKinds, OtherWindowsStayWhatTheyAre) {
     EXPECT_EQ(Ui->layer, 1) << "its view has been begun";
     UiRouteCommand(IDM_MODE);
     EXPECT_EQ(Ui->kind, kind);
-    EXPECT_EQ(prefs.activateOnLineDrc, 0);
+    EXPECT_FALSE(areChecksOnline());
   }
 }
