@@ -10,6 +10,9 @@
 #include "editor/shell/files/board_commands.h"
 #include "editor/shell/files/board_file.h"
 #include "editor/shell/frame/message_loop.h"
+#include "editor/shell/frame/windows.h"
+#include "editor/shell/library/library_manager.h"
+#include "platform/process.h"
 #include "platform/writers_turn.h"
 #include "support/child.h"
 #include "support/copper.h"
@@ -1284,6 +1287,39 @@ TEST(Merge, OneThatWasDeclinedIsNoMeasureForTheNext) {
   script::settle(), readProgramMessages();
   EXPECT_EQ(CompFind("C1"), 0);
   EXPECT_EQ(script::boxes().size(), 2u) << script::boxes().back().text;
+}
+
+// As when another logout has emptied the folder for them.
+TEST(Merge, OneWhoseMessageIsLostIsTakenUpAllTheSame) {
+  saveRoutedDemo();
+  CompDelete(CompFind("C1"));
+  ASSERT_EQ(DbSave("n.ZNL", 0), 1);
+  startEditor("b.ZIB");
+  const auto merge = [] {
+    ASSERT_EQ(RunRevmark("n.ZNL"), 1);
+    std::filesystem::remove_all(std::getenv("XDG_RUNTIME_DIR") + std::string("/vantry"));
+  };
+  const auto goOn = [] {
+    for (int i = 0; i < 10; ++i) {
+      std::this_thread::sleep_for(std::chrono::milliseconds(20));
+      script::settle(), readProgramMessages();
+    }
+  };
+  merge();
+  setBoardModified(true), awaitMerge(), goOn();
+  EXPECT_EQ(script::boxes().size(), 1u) << "No was the answer";
+  EXPECT_NE(CompFind("C1"), 0);
+
+  script::answer(platform::Answer::Yes), merge();  // in place of the merged one
+  ASSERT_EQ(UWindowCreate(kLibraryWindow, 0, 0), 1);
+  while (!platform::statusOfLastProgram()) goOn();
+  goOn();
+  EXPECT_TRUE(LibManIsOpen());
+  EXPECT_EQ(script::boxes().size(), 2u) << script::boxes().back().text;
+  ASSERT_EQ(LibManClose(), 1);
+  readProgramMessages();
+  EXPECT_EQ(CompFind("C1"), 0);
+  EXPECT_NE(script::boxes().back().text.find("are gone, since the netlist"), std::string::npos);
 }
 
 TEST(Merge, TheEditorTellsWhyItsMergeWasRefused) {

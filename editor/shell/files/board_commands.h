@@ -28,13 +28,15 @@ int RunRevmark(const char* netlist);
 /// whether it has ended, and tell why it refused.
 constexpr int kMergeTimer = 2;
 void lookAtMerge();
-void tellOfMerge();   ///< what it has cost and warns of, once the merged board is open
-void forgetMerge();   ///< the person goes on without it
-void BackAnnotate();  ///< hands the saved board to the schematic program and closes it
+bool takeEndOfMerge();  ///< true once, when that into the open board has ended well
+void tellOfMerge();     ///< what it has cost and warns of, once the merged board is open
+void forgetMerge();     ///< the person goes on without it
+void BackAnnotate();    ///< hands the saved board to the schematic program and closes it
 
 // Messages from other programs.
 int PartnerMessage(int type, const char* file);
 void openWrittenMeanwhile();  ///< a board that they wrote while something was held here
+void takeUpMerge();           ///< also when its message was lost, as with an emptied folder
 int ZorvaProbe(int number, const char* object);
 void FindSchematicWindow();    ///< places the frame beside the schematic tool
 extern char pendingNetlist[];  ///< the file that the last message named, for command 30084

@@ -48,6 +48,7 @@ constexpr int kMergeLookPeriod = 100;  ///< milliseconds
 struct {
   std::string report;
   Tally before;
+  bool hasEndedWell = false;
 } merge;
 
 /// Those that begin like this message.
@@ -144,10 +145,16 @@ void lookAtMerge() {
   const std::optional<int> status = platform::statusOfLastProgram();
   if (!status) return;
   platform::stopTimer(ApplicWindow, kMergeTimer);
-  if (*status == 0) return;
+  merge.hasEndedWell = *status == 0;
+  if (merge.hasEndedWell) return;
   const std::vector<std::string> refusals = linesOfReport(texts::ostrel::kNotMerged);
   merge = {};
   UMessage(refusals.empty() ? LangStr(kMergeFailed) : refusals[0].c_str());
+}
+
+bool takeEndOfMerge() {
+  return std::exchange(merge.hasEndedWell, false) &&
+         merge.report == withEnding(CurrentBoardName, ".ECO");
 }
 
 void forgetMerge() { merge = {}; }
@@ -156,7 +163,7 @@ void tellOfMerge() {
   if (merge.report.empty()) return;
   constexpr size_t kMostWarnings = 6;
   const std::vector<std::string> warnings = linesOfReport(texts::copper_clearing::kWarning);
-  const auto [report, before] = std::exchange(merge, {});
+  const auto [report, before, hasEndedWell] = std::exchange(merge, {});
   const Tally now = countBoard().all;
   if (warnings.empty() && now.complete >= before.complete) return;
   std::string text =

@@ -368,4 +368,5 @@ void readProgramMessages() {
     if (told.name == kSelectOnBoard && !LibManDenyRequest())
       ZorvaProbe(told.number, told.text.c_str());
   }
+  takeUpMerge();
 }

@@ -160,6 +160,12 @@ void openWrittenMeanwhile() {
   forgetMerge();  // the board was saved over it
 }
 
+void takeUpMerge() {
+  if (!writtenMeanwhile.empty() || !takeEndOfMerge() || !holdsOthersWork(CurrentBoardName)) return;
+  writtenMeanwhile = CurrentBoardName;
+  openWrittenMeanwhile();
+}
+
 int ZorvaProbe(int type, const char* object) {
   if (type < kPhysicalNet || type > kLogicalComponent || !isFromItsSchematic(type)) return 0;
   const int uid = std::atoi(object);
