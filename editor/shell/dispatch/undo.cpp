@@ -51,7 +51,9 @@ void undoLastEdit(int nothingToUndo) {
   drcEndTrial();
   if (boardHeader().errorCount != markers) ViewRepaintAll();  // erasing them has left scars
   TotalLengthInvalidate();
-  if (!AltUndo(gridDoubled)) {  // all has come back from a file, into the same database
+  const int undone = AltUndo(gridDoubled);
+  if (undone < 0) return UStatusBeep(LangStr(kNoCopyToUndo));
+  if (undone == 0) {  // all has come back from a file, into the same database
     trueWidthOnNewBoard();
     GeoFillsFreeAll();
     followColors();

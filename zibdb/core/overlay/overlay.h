@@ -163,4 +163,4 @@ void moveIds(EntryList& list, IdMove move);
 void openUndo(Overlay& overlay);
 
 void forgetUndoFile(Overlay& overlay);
-void restoreUndoFile(bool gridDoubled);
+bool restoreUndoFile(bool gridDoubled);  ///< false: the board is as it was

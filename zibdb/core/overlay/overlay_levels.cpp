@@ -150,12 +150,11 @@ void AltPopNoWithUndo() {
 int AltUndo(int gridDoubled) {
   Overlay& overlay = overlayFor(5255203, 4);
   if (overlay.depth() > 0) ComErrInt(28692, overlay.depth());
-  overlay.takenBack = overlay.takenBack == overlay.lastEdit ? 0 : overlay.lastEdit + 1;
-  if (overlay.file.inForce) {
-    restoreUndoFile(gridDoubled != 0);
-    ++overlay.lastEdit;
-    return 0;
-  }
+  const unsigned takenBack = overlay.takenBack == overlay.lastEdit ? 0 : overlay.lastEdit + 1;
+  const bool isInFile = overlay.file.inForce;
+  if (isInFile && !restoreUndoFile(gridDoubled != 0)) return -1;
+  overlay.takenBack = takenBack;
+  if (isInFile) return ++overlay.lastEdit, 0;
   overlay.revert = false;
   openUndo(overlay);
   return 1;

@@ -139,14 +139,16 @@ int AltPopUndoFile() {
   return file.brackets;
 }
 
-void restoreUndoFile(bool gridDoubled) {
+bool restoreUndoFile(bool gridDoubled) {
   const std::string before = undoPath(kBefore);
-  if (!platform::fileExists(before)) return;
+  if (!platform::fileExists(before)) return false;
   const HalvedGrid grid(gridDoubled);
   const std::string now = undoPath(kAfter);
   UndoFile& file = activeDb->overlay->file;
   file.saved = true;  // so that edits of the save's own repairs leave the file alone
   const bool isKept = saveBoard(now);
   file.saved = false;
-  if (isKept && loadBoard(before)) platform::renameFile(now, before);
+  if (!isKept || !loadBoard(before)) return false;
+  platform::renameFile(now, before);
+  return true;
 }

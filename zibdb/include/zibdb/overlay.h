@@ -24,8 +24,8 @@ void AltPop(int commit);  ///< 0 discards; an outermost level without entries fo
 void AltPopKeepingUndo(int commit);
 void AltPopNoWithUndo();  ///< the outermost level becomes the undo buffer, the tables stay
 /// Opens what takes the last edit back as a level, for the caller to commit: 1. With 0 there is
-/// nothing to commit: the undo file was restored. `gridDoubled`: the routing grid in the header
-/// is twice what files hold.
+/// nothing to commit: the undo file was restored; with -1 it could not be, and nothing has changed.
+/// `gridDoubled`: the routing grid in the header is twice what files hold.
 int AltUndo(int gridDoubled);
 void AltSetRevert();  ///< the next outermost AltPush takes the last edit back first
 void AltClearRevert();

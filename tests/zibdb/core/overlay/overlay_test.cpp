@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <filesystem>
 #include <string>
 #include <vector>
 
@@ -452,6 +453,30 @@ TEST(Overlay, RefusesWrongCalls) {
 }
 
 }  // namespace
+
+TEST(UndoFile, WithoutItNothingChangesUntilTheNextEdit) {
+  Board board;
+  board.component("U1", {6000, 6000}).pad({0, 0});
+  for (const bool wasUndone : {false, true}) {
+    AltPushUndoFile(0);
+    AltPush(), moveTo(1, 12000), AltPop(1);
+    AltPush(), moveTo(1, 18000), AltPop(1);
+    AltPopUndoFile();
+    EXPECT_EQ(wasUndone ? AltUndo(0) : 0, 0);
+    const int x = CompGetPtr(1)->x;
+    std::filesystem::remove_all(platform::privateFolder() + "/undo" +
+                                std::to_string(GetActiveDatabase()));
+    for (int i = 0; i < 2; ++i) {
+      EXPECT_EQ(AltUndo(0), -1);
+      EXPECT_EQ(AltGetDepth(), 0);
+      EXPECT_EQ(CompGetPtr(1)->x, x) << "a part of the work was taken back";
+      EXPECT_EQ(hasLastEdit(), !wasUndone);
+    }
+    AltPush(), moveTo(1, 6000), AltPop(1);
+    undo();
+    EXPECT_EQ(CompGetPtr(1)->x, x);
+  }
+}
 
 TEST(UndoFile, LeavesTheLastEditToBeUndoneWhenNothingHasChanged) {
   Board board;
