@@ -137,8 +137,8 @@ bool keepWorkAsModel() {
 
 int addCompInit(int) {
   if (!routerIsReady() || !UpInit()) return 1;
-  const bool hasMoved = placeEdit.followed != Point{};
-  if (addedCompId() != 0 && isCopy && isFollowing() && !hasMoved) return 1;  // it is in hand
+  const bool isCarried = placeEdit.carried != Point{};
+  if (addedCompId() != 0 && isCopy && isFollowing() && !isCarried) return 1;  // it is in hand
   UStatusSetPrefix("");
   UStatusAnnounce(LangStr(texts::shared::kAdding));
   hidePicked();
@@ -154,6 +154,7 @@ int addCompInit(int) {
       if (!UcCompCopy()) return cancel(0);
       if (testForLocked()) return UpRestartDrag() ? 1 : cancel(0);
       startCompDrag();
+      placeEdit.carried = {};
       CompToolChoice(IDM_DRAG_INIT);
     }
   }
@@ -200,7 +201,7 @@ bool wasOnlyClicked() {
 
 /// What is new has no place to go back to, and stays.
 int goBack(int) {
-  if (isFollowing() && addedCompId() != 0) return placeEdit.followed = {}, 0;
+  if (isFollowing() && addedCompId() != 0) return placeEdit.carried = {}, 0;
   returnPointer();
   return workOnPicked(UpGoBack);
 }

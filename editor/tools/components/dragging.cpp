@@ -84,6 +84,7 @@ Point follow() {
   }
   AltInvalidatePours(0);
   placeEdit.followed = moved(placeEdit.followed, step);
+  placeEdit.carried = moved(placeEdit.carried, step);
   changeSelected<DbComp>(
       kKindComponent, [=](DbComp& component, const AltView&) { moveComponent(component, step); });
   if (Ui->kind != kPlaceWindow) placeEdit.wentBack ? leadTracksAnew() : UcConnAltRepair();

@@ -235,6 +235,23 @@ TEST_F(MenuBar, ASecondCopyIsNoneWhileNobodyHasMovedTheFirst) {
   }
 }
 
+TEST_F(MenuBar, ACopyThatWasCarriedStaysWhenTheNextIsMade) {
+  constexpr std::pair<const char*, void (*)()> kMeanwhile[] = {
+      {"nothing", [] {}},
+      {"it gets a value",
+       [] { script::dialog("set 57417 47k, " + kOk), choose(cmd::kProperties); }},
+      {"it rests for a moment", [] { choose(cmd::kFollowPointer), choose(cmd::kFollowPointer); }},
+      {"a look into a menu", [] { goToMenuBar(), moveHand(pixelOf(kElsewhere)); }},
+  };
+  for (const auto& [what, happens] : kMeanwhile) {
+    const int before = boardHeader().componentCount;
+    take(kPicks[0]), choose(cmd::kNewItem), pointAt(kElsewhere), happens();
+    for (int time = 0; time < 2; ++time) choose(cmd::kNewItem);
+    click({1900, 1500}), press(platform::VK_ESCAPE);
+    EXPECT_EQ(boardHeader().componentCount, before + 2) << what;
+  }
+}
+
 Point centreOfView() { return {boardHeader().viewCentreX, boardHeader().viewCentreY}; }
 void restForAWhile() {
   std::this_thread::sleep_for(std::chrono::milliseconds(750));
