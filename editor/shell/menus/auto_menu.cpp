@@ -1,5 +1,6 @@
 #include "editor/shell/menus/auto_menu.h"
 
+#include "editor/base/meanwhile.h"
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/reports/reports.h"
 #include "editor/router/router.h"
@@ -92,7 +93,10 @@ void spreadEverything() {
   boxWholeBoard();
   UiRouteCommand(IDM_LET_GO);
   if (!Ui || (Ui->kind == kRouteWindow && !UrObjValidate(0))) return;
-  UpPickArea();
+  {
+    const Meanwhile<int> parts(Ui->toolFlags, 0);  // the tool may be for free vias
+    UpPickArea();
+  }
   if (AltGetDepth() == 0) return;
   if (Ui->kind != kPlaceWindow) AltAddCompConns(0);
   UpSpreadSelected();
