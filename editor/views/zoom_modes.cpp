@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "editor/routing/hand.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/command_routing.h"
 #include "editor/shell/frame/status.h"
@@ -19,11 +20,19 @@ using namespace texts::zoom_modes;
 /// The edit under the zoom mode.
 struct Below {
   ChoiceHandler handler = nullptr;
+  bool holdsTrack = false;
   bool highlightAgain = false;
   bool dragsBoxes = false;  ///< it had kWinBoxDrag itself
   int prompt = 0;
 };
 Below below;
+
+/// When the tool has finished the track meanwhile, that edit is over, and what is picked next
+/// follows the pointer.
+Below& whatIsBelow() {
+  if (below.holdsTrack && !holdsConnection()) below = {}, Ui->followsPointer = true;
+  return below;
+}
 
 /// Zooms to the box that was dragged. A tiny one is a click.
 bool zoomToBox() {
@@ -72,9 +81,9 @@ int answer(int command, int numerator, int denominator) {
       endZoomMode();
       return 1;
     case IDM_POINTER_LEFT:
-      return below.handler && below.handler(command);
+      return whatIsBelow().handler && below.handler(command);
     case IDM_SYNC:
-      if (!below.handler) return 1;
+      if (!whatIsBelow().handler) return 1;
       endZoomMode();
       return UiRouteCommand(IDM_SYNC);
     default:
@@ -97,7 +106,8 @@ void beginZoomMode(ChoiceHandler mode) {
   if (!Ui) return;
   // To an outline that is being drawn, kFollowPointer would be a click.
   const bool rests = Ui->inCommand && Ui->followsPointer && Mode.choice != ObsAddChoice;
-  below = {Mode.choice, rests, Mode.choice && Ui->flags & kWinBoxDrag, Mode.prompt};
+  below = {Mode.choice, holdsConnection(), rests, Mode.choice && Ui->flags & kWinBoxDrag,
+           Mode.prompt};
   if (below.highlightAgain) UiRouteCommand(cmd::kFollowPointer);
   USetCursor(kCursorZoom);
   Ui->flags |= kWinBoxDrag;
@@ -107,7 +117,7 @@ void beginZoomMode(ChoiceHandler mode) {
 }
 
 void endZoomMode() {
-  const Below edit = std::exchange(below, {});
+  const Below edit = std::exchange(whatIsBelow(), {});
   if (!edit.dragsBoxes) Ui->flags &= ~kWinBoxDrag;
   Mode.choice = edit.handler;
   Mode.prompt = edit.prompt;

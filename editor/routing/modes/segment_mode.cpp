@@ -192,6 +192,9 @@ int segEditChoice(int command) {
     case IDM_EXTEND:
       segEditExtend();
       return 0;
+    case IDM_SYNC:
+      if (steppedWidth && segEditEnd()) segEditInit(0);
+      return 1;
     case IDM_EXPOSE:
     case IDM_RELEASE:
       draw(command == IDM_RELEASE);

@@ -48,6 +48,11 @@ void pickText() {
   click(inMils({text.x, text.y}));
   ASSERT_GT(AltGetDepth(), 0);
 }
+/// For a command.
+void holdTrack() {
+  choose(kRouteTool), pointAt(someTrack());
+  script::click(activeWindow(), pixelOf(someTrack()), script::Button::Left, script::kShift), rest();
+}
 void pickTrack(int tool) { choose(tool), click(someTrack()); }
 
 /// It hangs on the pointer then.
@@ -311,6 +316,7 @@ constexpr Held kHeld[] = {
        pointAt({300, 1900});
      },
      true, true},
+    {"a track that has become wider", [] { holdTrack(), choose(cmd::kWider); }, true},
     {"a new connection", [] { choose(kConnectionTool), click(padOf("C1")), click(padOf("Y1", 2)); },
      true},
     {"the first corner of an outline",
@@ -371,6 +377,9 @@ TEST_F(InHand, TheHandGoesOnAfterASave) {
       },
       [](void (*meanwhile)()) {
         pickPart(), add(cmd::kCopyPicked), pointAt({1500, 1500}), meanwhile(), click({2500, 350});
+      },
+      [](void (*meanwhile)()) {
+        holdTrack(), choose(cmd::kWider), meanwhile(), choose(cmd::kWider);
       },
   };
   for (const auto work : kWork) {
@@ -469,6 +478,22 @@ TEST_F(InHand, ATrackIsLetGoWhenSegmentsAreToSlide) {
     click(someTrack()), click(someTrack()), press(platform::VK_ESCAPE);
     EXPECT_EQ(StoredBoard().changesSince(board), "");
   }
+}
+
+TEST_F(InHand, ATrackThatIsFinishedBelowAZoomIsHeldNoMore) {
+  choose(cmd::kOnlineChecks);
+  const StoredBoard board;
+  constexpr void (*kHolds[])() = {
+      holdTrack,
+      [] { holdTrack(), choose(cmd::kBend); },
+      [] { pickTrack(kRouteTool); },
+  };
+  for (const auto hold : kHolds) {
+    hold(), press('Z'), press('F'), goToMenuBar(), moveHand(kBelowMenu), press(platform::VK_ESCAPE);
+    EXPECT_FALSE(holdsConnection() || Mode.choice);
+    EXPECT_TRUE(Ui->followsPointer) << "what is picked next stays behind";
+  }
+  EXPECT_EQ(StoredBoard().changesSince(board), "");
 }
 
 TEST_F(InHand, ALockedTrackStaysLockedWhetherOrNotItGetsAFreeVia) {
