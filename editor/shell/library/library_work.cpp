@@ -33,6 +33,7 @@
 #include "zibdb/database_visit.h"
 #include "zibdb/footprint_list.h"
 #include "zibdb/message_format.h"
+#include "zibdb/numbers.h"
 #include "zibdb/scratch.h"
 
 namespace library_manager {
@@ -56,6 +57,24 @@ void showName() {
   platform::WindowId const view = windowOfKind(kLibraryWindow);
   const ScopedWindow named(view ? WinBlockOf(view) : nullptr);
   UStatusSetPrefix(manager->footprint.c_str());
+}
+
+/// What a person has set to work with goes on to the next footprint, unless one of the two is
+/// metric.
+void keepUnitAndGrids(const dbView& before) {
+  useDatabase(true);
+  dbView h = boardHeader();
+  if ((h.flags ^ before.flags) & kBoardMetric) return;
+  const double finer = before.baseUnitInches / h.baseUnitInches;  // an odd routing grid halves it
+  const auto length = [=](int inFormer) { return rounded(inFormer * finer); };
+  h.displayUnit = before.displayUnit, h.displayResolution = length(before.displayResolution);
+  h.visibleGridX = length(before.visibleGridX), h.visibleGridY = length(before.visibleGridY);
+  h.detailGridX = length(before.detailGridX), h.detailGridY = length(before.detailGridY);
+  h.placementGridX = length(before.placementGridX);
+  h.placementGridY = length(before.placementGridY);
+  h.routingGrid = length(before.routingGrid), h.viaGrid = length(before.viaGrid);
+  h.rotationStep = before.rotationStep, h.rotationGrid = before.rotationGrid;
+  DbPut(&h);
 }
 
 /// The edited footprint is another one now.
@@ -266,6 +285,7 @@ void openFootprint(int entry) {
   const auto [name, listed] = placeOf(entry);
   if (!offerToSave()) return chooseEdited();
   const BusyCursor busy;
+  const dbView before = boardHeader();
   manager->current = libraryAt(listed);  // that may have made the person's own copy of it
   const std::string path = currentPath();
   manager->known = platform::fileStamp(path);
@@ -273,9 +293,10 @@ void openFootprint(int entry) {
     UMessage(LangStr(kNotLoaded));
     manager->footprint.clear();
     manager->current = kNoLibrary;
-    if (emptyScratch(kEnglishTemplate)) showFootprint();
+    if (emptyScratch(kEnglishTemplate)) keepUnitAndGrids(before), showFootprint();
     return;
   }
+  keepUnitAndGrids(before);
   manager->footprint = name;
   chooseEdited();  // saving the former one has listed all anew
   showFootprint();
@@ -286,8 +307,10 @@ void createFootprint() {
   closeSheets();
   if (void* const generator = arrayGeneratorWindow()) return platform::raiseWindow(generator);
   if (!offerToSave()) return;
+  const dbView before = boardHeader();
   const auto wanted = askNewFootprint(manager->window, hasArrayGenerator());
   if (!wanted || !emptyScratch(wanted->isMetric ? "template.met" : kEnglishTemplate)) return;
+  keepUnitAndGrids(before);
   manager->current = kNoLibrary;
   manager->footprint = wanted->name;
   platform::selectEntry(manager->window, kFootprints, -1);
@@ -302,6 +325,7 @@ void deleteSelected() {
   const int entry = platform::selectedEntry(manager->window, kFootprints);
   if (entry < 0) return;
   endTool();
+  const dbView before = boardHeader();
   const auto [name, path] = placeOf(entry);
   const std::string question = messageText(kAskDelete, name, path);
   if (!UAskYesNo(question.c_str())) return;
@@ -313,7 +337,7 @@ void deleteSelected() {
   UStatusTextHold(messageText(kDeleted, changed).c_str());
   if (!isEdited) return;
   manager->footprint.clear();
-  if (emptyScratch(kEnglishTemplate)) showFootprint();
+  if (emptyScratch(kEnglishTemplate)) keepUnitAndGrids(before), showFootprint();
 }
 
 bool saveAs() {

@@ -3,11 +3,12 @@
 #include <cstring>
 
 #include "zibdb/database.h"
+#include "zibdb/drawing.h"
 
 bool storeSettings(dbView header) {
   dbView before = boardHeader();
   if (std::memcmp(&before, &header, sizeof header) == 0) return false;
-  header.modified = 1;
+  if (!drawSettings.editsLibrary) header.modified = 1;
   DbPut(&header);
   return true;
 }

@@ -3,5 +3,6 @@
 
 #include "zibdb/records.h"
 
-/// Writes a changed header; the board then has something to save. False when nothing differs.
+/// Writes a changed header; the board then has something to save, but a footprint has no settings
+/// of its own. False when nothing differs.
 bool storeSettings(dbView header);

@@ -527,6 +527,31 @@ TEST_F(LibraryManager, GridDoubledForChecksStaysTheBoardsOwn) {
   EXPECT_EQ(header().routingGrid, gridDoubled ? 2 * grid : grid);
 }
 
+TEST_F(LibraryManager, UnitAndGridsGoOnToTheNextFootprint) {
+  const auto workIn = [](const std::string& grid) {
+    const std::string everywhere = "set 50381 " + grid + ", set 50321 " + grid;
+    script::dialog("click 57935, " + everywhere + ", click 31340");  // in millimetres
+    command(cmd::kSystemSettings);
+  };
+  const auto grid = [] { return std::string(UiUnitsFromBase(header().placementGridX)); };
+  const dbView ofBoard = header();
+  open();
+  choose("DIP8"), workIn("0.5");
+  choose("SOT23");
+  EXPECT_EQ(lastBox(), "") << "nobody has changed the footprint";
+  EXPECT_EQ(grid(), "0.5");
+
+  editFootprint(), workIn("5");
+  script::answer(platform::Answer::No), choose("DIP8");
+  EXPECT_EQ(lastBox(), "Save changes to 'SOT23'?");
+  EXPECT_EQ(grid(), "5");
+  press(kDelete), choose("SOT23");
+  EXPECT_EQ(grid(), "5");
+  EXPECT_EQ(LibManClose(), 1);
+  EXPECT_EQ(header().placementGridX, ofBoard.placementGridX);
+  EXPECT_EQ(header().displayUnit, ofBoard.displayUnit);
+}
+
 TEST_F(LibraryManager, SmallestTrueWidthIsAsLongInEveryUnit) {
   constexpr int kWidth = 600;
   const double inches = kWidth * header().baseUnitInches;
