@@ -102,7 +102,8 @@ void UeCompLocValid(DbComp& component) {
   const dbView& view = boardHeader();
   const bool isInSight = component.x > view.viewLeft && component.x < view.viewRight &&
                          component.y > view.viewBottom && component.y < view.viewTop;
-  if (Ui->inCommand || !isInSight) {
+  const bool isCarried = placeEdit.carried != Point{};  // and so lies where the person wants it
+  if ((Ui->inCommand && !isCarried) || !isInSight) {
     const auto centre = [](int low, int high, int grid) {
       return middle(low, high) - middle(low, high) % std::max(grid, 1);
     };

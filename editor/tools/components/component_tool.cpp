@@ -151,10 +151,10 @@ int addCompInit(int) {
       if (holdsAny()) beginChange();  // the copy of a locked part is free
       modifiedBeforeAdding = boardHeader().modified;
       isCopy = holdsAny();
+      placeEdit.carried = {};
       if (!UcCompCopy()) return cancel(0);
       if (testForLocked()) return UpRestartDrag() ? 1 : cancel(0);
       startCompDrag();
-      placeEdit.carried = {};
       CompToolChoice(IDM_DRAG_INIT);
     }
   }

@@ -28,7 +28,7 @@ struct PlaceEditState {
   Point followed;
   std::map<int, Point> firstSteps;
   bool wentBack = false;  ///< since they were taken up
-  /// How far a copy has been carried since it was made, or the pointer has last left the drawing.
+  /// How far what is new has been carried since it was made, or the pointer has left the drawing.
   Point carried;
 
   /// The window's tool flags before a free via was picked, to which the tool returns.

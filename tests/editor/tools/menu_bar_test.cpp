@@ -243,12 +243,16 @@ TEST_F(MenuBar, ACopyThatWasCarriedStaysWhenTheNextIsMade) {
       {"it rests for a moment", [] { choose(cmd::kFollowPointer), choose(cmd::kFollowPointer); }},
       {"a look into a menu", [] { goToMenuBar(), moveHand(pixelOf(kElsewhere)); }},
   };
+  const auto placeOf = [](int id) { return inMils({CompGetPtr(id)->x, CompGetPtr(id)->y}); };
   for (const auto& [what, happens] : kMeanwhile) {
     const int before = boardHeader().componentCount;
-    take(kPicks[0]), choose(cmd::kNewItem), pointAt(kElsewhere), happens();
+    take(kPicks[0]), choose(cmd::kNewItem), pointAt(kElsewhere);
+    const Point place = inMils({Ui->snappedX, Ui->snappedY});
+    happens();
     for (int time = 0; time < 2; ++time) choose(cmd::kNewItem);
     click({1900, 1500}), press(platform::VK_ESCAPE);
-    EXPECT_EQ(boardHeader().componentCount, before + 2) << what;
+    ASSERT_EQ(boardHeader().componentCount, before + 2) << what;
+    EXPECT_EQ(placeOf(before + 1), place) << what;
   }
 }
 
