@@ -48,6 +48,14 @@ bool isUncertain(const Message& m) {
   return splitsRepeats && isRelease(m) && ticks() - m.time < kDoubt;
 }
 
+/// Of the mouse or a scroll bar's thumb, when nothing else was done in between.
+bool goesOn(const Message& last, const Message& next) {
+  if (next.window != last.window || next.number != last.number) return false;
+  const bool isThumb = next.number == WM_HSCROLL || next.number == WM_VSCROLL;
+  return next.number == WM_MOUSEMOVE ||
+         (isThumb && last.wParam == kThumbMoves && next.wParam == kThumbMoves);
+}
+
 struct Waiting : Message {
   bool isLater = false;   ///< see postCommand
   bool isNotice = false;  ///< see enqueueNotice
@@ -208,8 +216,7 @@ void enqueue(WindowId window, int number, intptr_t wParam, intptr_t lParam) {
 void enqueueInput(WindowId window, int number, intptr_t wParam, intptr_t lParam, int held) {
   std::deque<Waiting>& waiting = queue().waiting;
   const Message message{window, number, wParam, lParam, ticks(), held};
-  if (number == WM_MOUSEMOVE && !waiting.empty() && waiting.back().number == number &&
-      waiting.back().window == window) {
+  if (!waiting.empty() && goesOn(waiting.back(), message)) {
     waiting.back() = {message};
     return;
   }
