@@ -122,6 +122,9 @@ void reportFaultsOnly(QtMsgType type, const QMessageLogContext&, const QString& 
   endWithoutDisplay();
 }
 
+/// A newer Qt deletes at exit what waits for it, though what that needs may have gone by then.
+void withdrawDeletions() { QCoreApplication::removePostedEvents(nullptr, QEvent::DeferredDelete); }
+
 QApplication* startApplication() {
   qInstallMessageHandler(reportFaultsOnly);
   // Qt keeps looking at these as long as it runs.
@@ -138,6 +141,7 @@ QApplication* startApplication() {
   auto* app = new QApplication(count, pointers);
   // A key belongs where the pointer was when it was pressed, and later moves must not overtake it.
   QCoreApplication::setAttribute(Qt::AA_CompressHighFrequencyEvents, false);
+  std::atexit(withdrawDeletions);
   if (ours) qunsetenv(kScaling);    // programs that we start have their own pixels
   std::setlocale(LC_NUMERIC, "C");  // files and dialogs have a decimal point in every country
   app->setQuitOnLastWindowClosed(false);
