@@ -18,6 +18,7 @@
 #include "support/copper.h"
 #include "support/editor_run.h"
 #include "support/parts.h"
+#include "support/programs.h"
 #include "zibdb/attributes.h"
 #include "zibdb/corners.h"
 #include "zibdb/exact_distances.h"
@@ -72,8 +73,7 @@ void saveRoutedDemo() {
 }
 
 int runMerge(const std::string& files) {
-  const std::string program =
-      "ASAN_OPTIONS=detect_leaks=0 " + platform::suiteProgramFolder() + "/ostrel -B ";
+  const std::string program = "ASAN_OPTIONS=detect_leaks=0 " + shellPathOf("ostrel") + " -B ";
   return WEXITSTATUS(std::system((program + files + " 2>said").c_str()));
 }
 int mergeInto(const std::string& output) {
@@ -998,8 +998,7 @@ TEST(Merge, GoesWithoutStandardFiles) {
   loadDemo();
   ASSERT_EQ(DbSave("n.ZNL", 0), 1);
   ASSERT_EQ(DbSave("b.ZIB", 0), 1);
-  const std::string program = platform::suiteProgramFolder() + "/ostrel";
-  const std::string merging = "ASAN_OPTIONS=detect_leaks=0 timeout 300 " + program +
+  const std::string merging = "ASAN_OPTIONS=detect_leaks=0 timeout 300 " + shellPathOf("ostrel") +
                               " -B b.ZIB '&FILE' '&PATHn.ZNL' <&- >&- 2>&-";
   EXPECT_EQ(std::system(merging.c_str()), 0);
 }

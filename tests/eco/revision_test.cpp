@@ -5,6 +5,7 @@
 #include "support/editor_run.h"
 #include "support/markers.h"
 #include "support/outside_file.h"
+#include "support/programs.h"
 
 namespace {
 
@@ -138,8 +139,7 @@ class AtABoard : public testing::Test {
   }
   static void mergeNetlist(const std::string& name) {
     choose(cmd::kSave);
-    const std::string program =
-        "ASAN_OPTIONS=detect_leaks=0 " + platform::suiteProgramFolder() + "/ostrel -B '";
+    const std::string program = "ASAN_OPTIONS=detect_leaks=0 " + shellPathOf("ostrel") + " -B '";
     ASSERT_EQ(std::system((program + CurrentBoardName + "' '&FILE' " + name + " 2>said").c_str()),
               0)
         << contentOf("said");

@@ -8,6 +8,7 @@
 #include "editor/shell/files/board_file.h"
 #include "editor/shell/frame/windows.h"
 #include "support/editor_run.h"
+#include "support/programs.h"
 #include "zibdb/corners.h"
 
 namespace {
@@ -169,8 +170,7 @@ void merge() {
     const std::string line =
         "ulimit -t 20; ASAN_OPTIONS=detect_leaks=0:exitcode=2 "
         "UBSAN_OPTIONS=exitcode=2:print_stacktrace=1 " +
-        platform::suiteProgramFolder() + "/ostrel -B " + board + " merged.ECO " + netlist +
-        " merged.ZIB";
+        shellPathOf("ostrel") + " -B " + board + " merged.ECO " + netlist + " merged.ZIB";
     const int status = std::system(line.c_str());
     if (!WIFEXITED(status) || WEXITSTATUS(status) > EXIT_FAILURE) std::_Exit(EXIT_FAILURE);
   }

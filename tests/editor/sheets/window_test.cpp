@@ -325,6 +325,7 @@ TEST(SheetOnAnotherDisplay, HasRoomForItsLargerLetters) {
   send(kComponentSheet), script::settle();
   const EditGrid& grid = *gridOf(Ui->block);
   const int width = grid.tableWidth(), letter = grid.charWidth;
+  platform::restoreWindow(ApplicWindow);
   platform::moveWindow(ApplicWindow, {2100, 100, 3300, 900}), script::settle();
   ASSERT_GT(grid.charWidth, letter);
   EXPECT_GE(grid.tableWidth() * letter, width * grid.charWidth);

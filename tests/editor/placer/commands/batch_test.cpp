@@ -7,6 +7,7 @@
 #include "support/child.h"
 #include "support/editor_run.h"
 #include "support/parts.h"
+#include "support/programs.h"
 
 namespace {
 
@@ -64,9 +65,8 @@ TEST(PlacingBatch, WaitsForNobodyWhereThereIsADisplay) {
   ASSERT_EQ(DbLoadExtended("in.ZIB", 0), 1);
   linkFile(kNetlistLink, here("in.ZIB"));  // of another time than the board knows
   ASSERT_EQ(DbSave("in.ZIB", 0), 1);
-  const std::string program = platform::suiteProgramFolder() + "/vantry";
   const std::string run = "QT_QPA_PLATFORM=minimal ASAN_OPTIONS=detect_leaks=0 timeout 300 ";
-  EXPECT_EQ(std::system((run + program + " -p -k in.ZIB out.ZIB").c_str()), 0);
+  EXPECT_EQ(std::system((run + shellPathOf("vantry") + " -p -k in.ZIB out.ZIB").c_str()), 0);
   EXPECT_TRUE(std::filesystem::exists("out.ZIB"));
 }
 

@@ -27,6 +27,7 @@
 #include "support/copper.h"
 #include "support/editor_run.h"
 #include "support/parts.h"
+#include "support/programs.h"
 #include "support/stored_board.h"
 #include "support/windows.h"
 #include "zibdb/backups.h"
@@ -878,7 +879,7 @@ TEST_F(AmongPours, ASweepOfTheWholeBoardRoutesWhatIsOpenAndWhatItCutsOff) {
 int runBatch(const std::string& files, const std::string& switches = "-b -k",
              const std::string& strategy = installationFolder() + "/standard.sf") {
   const std::string command = "env -u DISPLAY -u WAYLAND_DISPLAY ASAN_OPTIONS=detect_leaks=0 " +
-                              suiteProgramFolder() + "/vantry " + switches + " " + files + " " +
+                              shellPathOf("vantry") + " " + switches + " " + files + " " +
                               strategy + " >told 2>said";
   return WEXITSTATUS(std::system(command.c_str()));
 }

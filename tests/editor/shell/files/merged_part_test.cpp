@@ -4,6 +4,7 @@
 #include "platform/files.h"
 #include "support/copper.h"
 #include "support/person.h"
+#include "support/programs.h"
 #include "support/stored_board.h"
 #include "zibdb/edit_level.h"
 
@@ -144,8 +145,8 @@ TEST_F(AtTheDemo, LosesNothingToACopyThatGotItsNewNames) {
   choose(cmd::kRenameComponents);
   for (int question = 1; question <= 2; ++question) script::answer(platform::Answer::Yes);
   choose(cmd::kBackAnnotate), script::begin(), choose(cmd::kSave);
-  const std::string merged = "ASAN_OPTIONS=detect_leaks=0 " + platform::suiteProgramFolder() +
-                             "/ostrel -B copy.ZIB '&PATHcopy.ECO' '" + here("b.ZIB") + "' 2>said";
+  const std::string merged = "ASAN_OPTIONS=detect_leaks=0 " + shellPathOf("ostrel") +
+                             " -B copy.ZIB '&PATHcopy.ECO' '" + here("b.ZIB") + "' 2>said";
   ASSERT_EQ(std::system(merged.c_str()), 0);
   const auto pins = pinsInNets();
   const StoredBoard before;

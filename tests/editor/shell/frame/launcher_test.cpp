@@ -4,14 +4,15 @@
 #include "platform/own_files.h"
 #include "support/child.h"
 #include "support/editor_run.h"
+#include "support/programs.h"
 
 namespace {
 
 int statusOf(const std::string& arguments) {
-  const std::string program = platform::suiteProgramFolder() + "/vantry ";
   const std::string command =
-      "env -u DISPLAY -u WAYLAND_DISPLAY -u QT_QPA_PLATFORM ASAN_OPTIONS=detect_leaks=0 " + program;
-  return WEXITSTATUS(std::system((command + arguments + " 2>said").c_str()));
+      "env -u DISPLAY -u WAYLAND_DISPLAY -u QT_QPA_PLATFORM ASAN_OPTIONS=detect_leaks=0 " +
+      shellPathOf("vantry") + " " + arguments + " 2>said";
+  return WEXITSTATUS(std::system(command.c_str()));
 }
 
 TEST(Launcher, SaysWhyARunFails) {

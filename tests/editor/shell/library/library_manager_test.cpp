@@ -704,6 +704,7 @@ TEST(LibraryManagerOnAnotherDisplay, HasRoomForItsLargerLetters) {
   startEditor("b.zib");
   send(cmd::kLibraryManager), script::settle();
   const int width = platform::windowRect(LibManWindow()).width();
+  platform::restoreWindow(ApplicWindow);
   platform::moveWindow(ApplicWindow, {2100, 100, 3300, 900}), script::settle();
   EXPECT_EQ(platform::windowRect(LibManWindow()).width(), 2 * width);
   script::end();

@@ -7,6 +7,7 @@
 
 #include "platform/files.h"
 #include "support/child.h"
+#include "support/programs.h"
 #include "zibdb.h"
 #include "zibdb/message_format.h"
 
@@ -16,8 +17,8 @@ namespace {
 /// is well.
 std::string compile(const std::string& source) {
   std::ofstream("texts.txt") << source;
-  const std::string compiler = platform::programFolder() + "/compile_messages";
-  const int status = std::system((compiler + " test.ctl . texts.txt 2>faults.txt").c_str());
+  const int status =
+      std::system((shellPathOf("compile_messages") + " test.ctl . texts.txt 2>faults.txt").c_str());
   std::string faults;
   platform::readFile("faults.txt", faults);
   EXPECT_EQ(status == 0, faults.empty());
