@@ -45,7 +45,8 @@ struct MouseState {
   int refusals = 0;
   int arrowStep = 1;  ///< grid steps that the next arrow key moves; a held key gets faster
   bool atEdge = false;
-  int pannedAt = 0;
+  uint32_t pannedAt = 0;                 ///< when the view has last followed the hand
+  uint32_t missedAt = 0;                 ///< when a press was last meant for what lay there before
   platform::WindowId waitsIn = nullptr;  ///< whose upper edge the pointer has reached
   platform::WindowId window = nullptr;   ///< that has last heard of a move
   platform::Point pixel;                 ///< to there,
@@ -85,7 +86,7 @@ void followMouse(platform::Point at) {
     return;
   }
   stopWaiting();
-  const int now = UGetTicks();
+  const uint32_t now = platform::messageTime();
   if (!wasThere || now - mouse.pannedAt <= kPanPause) return;
   mouse.pannedAt = now;
   UPostCommand(cmd::kPanToCursor);
@@ -216,6 +217,17 @@ std::optional<platform::Message> waitForSecondPress() {
   return press;
 }
 
+/// A hand on its way to a scroll bar clicks where the view has just put the pointer. Who scrolls
+/// clicks more than once.
+bool isMissed() {
+  constexpr uint32_t kReaction = 500;
+  const uint32_t now = platform::messageTime();
+  const bool followsMissed = now - mouse.missedAt <= uint32_t(platform::doubleClickTime());
+  if (now - mouse.pannedAt > kReaction && !followsMissed) return false;
+  mouse.missedAt = now;
+  return true;
+}
+
 }  // namespace
 
 bool askAboutClicked(const char* question) {
@@ -267,7 +279,9 @@ void stayedAtEdge() {
   platform::stopTimer(window, kEdgeTimer);
   if (!Ui || Ui->block->window != window || mouse.drag != Drag::None || !takesViewAlong()) return;
   const platform::Point at = platform::fromScreen(window, platform::mousePosition());
-  if (platform::clientRect(window).contains(at) && at.y <= kEdge) UPostCommand(cmd::kPanToCursor);
+  if (!platform::clientRect(window).contains(at) || at.y > kEdge) return;
+  mouse.pannedAt = platform::messageTime();
+  UPostCommand(cmd::kPanToCursor);
 }
 
 bool pointerLeft() {
@@ -320,7 +334,7 @@ void MouseEndDrag(bool normally) {
 void pressLeft(intptr_t keys, intptr_t packedPoint) {
   constexpr int kMovesWithoutCrosshair = 3;
   pauseCrosshair(kMovesWithoutCrosshair);
-  if (!Ui) return;
+  if (!Ui || isMissed()) return;
   const bool extends = keys & kModifiers;
   if (!extends && mouse.drag != Drag::None) MouseEndDrag(false);
   doMouseMove(packedPoint);
@@ -330,6 +344,7 @@ void pressLeft(intptr_t keys, intptr_t packedPoint) {
 }
 
 void doubleClickLeft(intptr_t keys) {
+  if (isMissed()) return;
   if (mouse.drag != Drag::None) MouseEndDrag(false);
   if (!Ui) return;
   if (keys & kModifiers)

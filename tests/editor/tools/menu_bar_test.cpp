@@ -275,6 +275,27 @@ TEST_F(MenuBar, TheViewFollowsWhatIsCarriedOverItsEdge) {
   }
 }
 
+// It was on its way to the scroll bar, where people click more than once.
+TEST_F(MenuBar, AClickRightAfterTheViewHasFollowedChangesNothing) {
+  prefs.autoPan = 1;
+  const platform::Rect view = platform::clientRect(activeWindow());
+  const platform::Point middle{view.right / 2, view.bottom / 2};
+  const StoredBoard before;
+  for (const platform::Point edge : {platform::Point{view.right - 3, 200}, {200, 3}}) {
+    take(kPicks[0]), moveHand({300, 200}), moveHand(edge), moveHand({edge.x, edge.y - 1}), rest();
+    if (edge.y < 200) restForAWhile();
+    script::doubleClick(activeWindow(), middle), rest();
+    script::click(activeWindow(), middle), rest();
+    EXPECT_EQ(StoredBoard().changesSince(before), "");
+    EXPECT_NE(AltGetDepth(), 0) << "it is no longer in the hand";
+    press(platform::VK_ESCAPE), restForAWhile();
+  }
+  take(kPicks[0]), moveHand({300, 200}), moveHand({view.right - 3, 200}),
+      moveHand({view.right, 200});
+  rest(), restForAWhile(), script::click(activeWindow(), middle), rest();
+  EXPECT_NE(StoredBoard().changesSince(before), "");
+}
+
 TEST_F(MenuBar, AClickAtItsEdgeLeavesTheViewWhenTheHandTrembles) {
   prefs.autoPan = 1;
   const Point before = centreOfView();
