@@ -7,6 +7,7 @@
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
+#include "editor/shell/library/library_manager.h"
 #include "editor/shell/menus/menus.h"
 #include "editor/views/views.h"
 #include "platform/windows.h"
@@ -57,7 +58,7 @@ void tellOtherWindows() {
   if (ApplicWindow) UBroadcastCommand(IDM_ALT_NOTIFY);
 }
 
-bool checksEdits() { return areChecksOnline(); }
+bool checksEdits() { return areChecksOnline() && !LibManUsesOwnDb(); }
 
 void tellStored(int conflicts) {
   drcTellOfNew(conflicts);

@@ -14,6 +14,7 @@ class NewFootprint : public testing::Test {
     startEditor("demo");
     prefs.userClass = 1;
     prefs.autoPan = 0;
+    send(cmd::kOnlineChecks), script::settle();  // of the board
     ASSERT_EQ(UWindowCreate(kLibraryWindow, 0, 0), 1);
     script::dialog("set 1020 sop8, click 1");
     platform::sendMessage(LibManWindow(), platform::WM_COMMAND, kCreate | platform::kClicked << 16);
@@ -66,6 +67,14 @@ TEST_F(NewFootprint, OwnsItsOutlineAndItsDimension) {
   EXPECT_EQ(label.owner, footprint());
   click(5, -6), command(cmd::kDelete);
   EXPECT_EQ(header().obstacleCount, obstacles + 1);
+}
+
+TEST_F(NewFootprint, HasNoMarkersOnItsOutline) {
+  command(kPinTool), command(cmd::kNewItem), click(2, 0), command(IDM_LET_GO);
+  const int obstacles = header().obstacleCount;
+  command(cmd::kNewObstacle), click(-1, 0), click(3, 0), click(3, 1), command(cmd::kFinish);
+  ASSERT_EQ(header().obstacleCount, obstacles + 1);
+  EXPECT_EQ(header().errorCount, 0);
 }
 
 TEST_F(NewFootprint, GetsPadsAndItsOrigins) {
