@@ -4,7 +4,9 @@
 #include <filesystem>
 #include <fstream>
 #include <iterator>
+#include <map>
 #include <regex>
+#include <sstream>
 #include <string>
 #include <utility>
 #include <vector>
@@ -73,6 +75,22 @@ TEST(Texts, NoneForPeopleStandsInASource) {
       });
     }
   EXPECT_EQ(found, "");
+}
+
+TEST(Texts, GiveNoLetterToTwoBoxesOfThePreferences) {
+  std::istringstream lines(
+      contentOf(std::filesystem::path(SOURCE_ROOT) / "data/messages/shell.txt"));
+  std::string line;
+  while (std::getline(lines, line) && line != "[preference_dialog]") {
+  }
+  std::map<int, std::string> owners;
+  while (std::getline(lines, line) && !line.starts_with('[')) {
+    const size_t mark = line.find('&');
+    if (mark == line.npos) continue;
+    const auto [owner, isFree] = owners.insert({std::tolower(line[mark + 1]), line});
+    EXPECT_TRUE(isFree) << line << " has the letter of " << owner->second;
+  }
+  EXPECT_GT(owners.size(), 1u);
 }
 
 TEST(Texts, EachNameIsUsed) {
