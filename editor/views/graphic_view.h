@@ -31,6 +31,7 @@ bool pointerLeft();                ///< the drawing; true when what was carried 
 void leaveEdge();                  ///< the view no longer follows the pointer over its edge
 void stayedAtEdge();               ///< for its timer
 void pressLeft(intptr_t keys, intptr_t packedPoint);
+void releaseLeft();
 void doubleClickLeft(intptr_t keys);
 void pressLetGo();  ///< the button that ends things
 void doubleClickLetGo(intptr_t keys);

@@ -271,7 +271,7 @@ Then onPointer(WindowId window, int message, intptr_t wParam, intptr_t lParam) {
       pressLeft(wParam, lParam);
       return Then::Default;
     case WM_LBUTTONUP:
-      MouseEndDrag(true);
+      releaseLeft();
       return Then::Done;
     case WM_LBUTTONDBLCLK:
       doubleClickLeft(wParam);

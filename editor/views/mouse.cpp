@@ -45,8 +45,9 @@ struct MouseState {
   int refusals = 0;
   int arrowStep = 1;  ///< grid steps that the next arrow key moves; a held key gets faster
   bool atEdge = false;
-  uint32_t pannedAt = 0;                 ///< when the view has last followed the hand
-  uint32_t missedAt = 0;                 ///< when a press was last meant for what lay there before
+  uint32_t pannedAt = 0;
+  uint32_t aimLostAt = 0;                ///< when the view has last followed the hand, see missesAim
+  bool isMissed = false;                 ///< the button is down, and that meant nothing
   platform::WindowId waitsIn = nullptr;  ///< whose upper edge the pointer has reached
   platform::WindowId window = nullptr;   ///< that has last heard of a move
   platform::Point pixel;                 ///< to there,
@@ -88,7 +89,7 @@ void followMouse(platform::Point at) {
   stopWaiting();
   const uint32_t now = platform::messageTime();
   if (!wasThere || now - mouse.pannedAt <= kPanPause) return;
-  mouse.pannedAt = now;
+  mouse.pannedAt = mouse.aimLostAt = now;
   UPostCommand(cmd::kPanToCursor);
 }
 
@@ -217,15 +218,15 @@ std::optional<platform::Message> waitForSecondPress() {
   return press;
 }
 
-/// A hand on its way to a scroll bar clicks where the view has just put the pointer. Who scrolls
+/// With something in hand, a person on the way to a scroll bar clicks where the view has just put
+/// the pointer. For half a second that means nothing, and again after each such click: who scrolls
 /// clicks more than once.
-bool isMissed() {
+bool missesAim() {
   constexpr uint32_t kReaction = 500;
   const uint32_t now = platform::messageTime();
-  const bool followsMissed = now - mouse.missedAt <= uint32_t(platform::doubleClickTime());
-  if (now - mouse.pannedAt > kReaction && !followsMissed) return false;
-  mouse.missedAt = now;
-  return true;
+  mouse.isMissed = takesViewAlong() && now - mouse.aimLostAt <= kReaction;
+  if (mouse.isMissed) mouse.aimLostAt = now;
+  return mouse.isMissed;
 }
 
 }  // namespace
@@ -280,7 +281,7 @@ void stayedAtEdge() {
   if (!Ui || Ui->block->window != window || mouse.drag != Drag::None || !takesViewAlong()) return;
   const platform::Point at = platform::fromScreen(window, platform::mousePosition());
   if (!platform::clientRect(window).contains(at) || at.y > kEdge) return;
-  mouse.pannedAt = platform::messageTime();
+  mouse.aimLostAt = platform::messageTime();
   UPostCommand(cmd::kPanToCursor);
 }
 
@@ -334,7 +335,7 @@ void MouseEndDrag(bool normally) {
 void pressLeft(intptr_t keys, intptr_t packedPoint) {
   constexpr int kMovesWithoutCrosshair = 3;
   pauseCrosshair(kMovesWithoutCrosshair);
-  if (!Ui || isMissed()) return;
+  if (!Ui || missesAim()) return;
   const bool extends = keys & kModifiers;
   if (!extends && mouse.drag != Drag::None) MouseEndDrag(false);
   doMouseMove(packedPoint);
@@ -343,8 +344,12 @@ void pressLeft(intptr_t keys, intptr_t packedPoint) {
   beginDrag(Drag::Mouse, keys & platform::kAltHeld ? IDM_START_DRAG_ALT : IDM_START_DRAG);
 }
 
+void releaseLeft() {
+  if (!std::exchange(mouse.isMissed, false)) MouseEndDrag(true);
+}
+
 void doubleClickLeft(intptr_t keys) {
-  if (isMissed()) return;
+  if (!Ui || missesAim()) return;
   if (mouse.drag != Drag::None) MouseEndDrag(false);
   if (!Ui) return;
   if (keys & kModifiers)

@@ -288,10 +288,11 @@ TEST_F(MenuBar, AClickRightAfterTheViewHasFollowedChangesNothing) {
     script::click(activeWindow(), middle), rest();
     EXPECT_EQ(StoredBoard().changesSince(before), "");
     EXPECT_NE(AltGetDepth(), 0) << "it is no longer in the hand";
+    EXPECT_NE(Ui->movedX, 0) << "the status line has forgotten how far it was carried";
     press(platform::VK_ESCAPE), restForAWhile();
   }
   take(kPicks[0]), moveHand({300, 200}), moveHand({view.right - 3, 200}),
-      moveHand({view.right, 200});
+      moveHand({view.right - 2, 200});
   rest(), restForAWhile(), script::click(activeWindow(), middle), rest();
   EXPECT_NE(StoredBoard().changesSince(before), "");
 }
