@@ -32,7 +32,7 @@ void leaveEdge();                  ///< the view no longer follows the pointer o
 void stayedAtEdge();               ///< for its timer
 void pressLeft(intptr_t keys, intptr_t packedPoint);
 void releaseLeft();
-void doubleClickLeft(intptr_t keys);
+void doubleClickLeft(intptr_t keys, intptr_t packedPoint);
 void pressLetGo();  ///< the button that ends things
 void doubleClickLetGo(intptr_t keys);
 int GraphicKeyDown(int key, uint32_t keyData);  ///< 1 when the key is used up

@@ -274,7 +274,7 @@ Then onPointer(WindowId window, int message, intptr_t wParam, intptr_t lParam) {
       releaseLeft();
       return Then::Done;
     case WM_LBUTTONDBLCLK:
-      doubleClickLeft(wParam);
+      doubleClickLeft(wParam, lParam);
       return Then::Done;
     case WM_RBUTTONDOWN:
     case WM_MBUTTONDOWN:

@@ -46,8 +46,8 @@ struct MouseState {
   int arrowStep = 1;  ///< grid steps that the next arrow key moves; a held key gets faster
   bool atEdge = false;
   uint32_t pannedAt = 0;
-  uint32_t aimLostAt = 0;                ///< when the view has last followed the hand, see missesAim
-  bool isMissed = false;                 ///< the button is down, and that meant nothing
+  uint32_t aimLostAt = 0;  ///< when the view has last followed the hand, see missesAim
+  bool hasMissed = false;  ///< the last press meant nothing
   platform::WindowId waitsIn = nullptr;  ///< whose upper edge the pointer has reached
   platform::WindowId window = nullptr;   ///< that has last heard of a move
   platform::Point pixel;                 ///< to there,
@@ -89,7 +89,8 @@ void followMouse(platform::Point at) {
   stopWaiting();
   const uint32_t now = platform::messageTime();
   if (!wasThere || now - mouse.pannedAt <= kPanPause) return;
-  mouse.pannedAt = mouse.aimLostAt = now;
+  mouse.pannedAt = now;
+  if (mouse.drag == Drag::None) mouse.aimLostAt = now;
   UPostCommand(cmd::kPanToCursor);
 }
 
@@ -224,9 +225,9 @@ std::optional<platform::Message> waitForSecondPress() {
 bool missesAim() {
   constexpr uint32_t kReaction = 500;
   const uint32_t now = platform::messageTime();
-  mouse.isMissed = takesViewAlong() && now - mouse.aimLostAt <= kReaction;
-  if (mouse.isMissed) mouse.aimLostAt = now;
-  return mouse.isMissed;
+  mouse.hasMissed = takesViewAlong() && now - mouse.aimLostAt <= kReaction;
+  if (mouse.hasMissed) mouse.aimLostAt = now;
+  return mouse.hasMissed;
 }
 
 }  // namespace
@@ -345,11 +346,11 @@ void pressLeft(intptr_t keys, intptr_t packedPoint) {
 }
 
 void releaseLeft() {
-  if (!std::exchange(mouse.isMissed, false)) MouseEndDrag(true);
+  if (!mouse.hasMissed) MouseEndDrag(true);
 }
 
-void doubleClickLeft(intptr_t keys) {
-  if (!Ui || missesAim()) return;
+void doubleClickLeft(intptr_t keys, intptr_t packedPoint) {
+  if (mouse.hasMissed) return pressLeft(keys, packedPoint);  // the first that may count
   if (mouse.drag != Drag::None) MouseEndDrag(false);
   if (!Ui) return;
   if (keys & kModifiers)
