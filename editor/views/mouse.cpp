@@ -46,8 +46,9 @@ struct MouseState {
   int arrowStep = 1;  ///< grid steps that the next arrow key moves; a held key gets faster
   bool atEdge = false;
   uint32_t pannedAt = 0;
-  uint32_t aimLostAt = 0;  ///< when the view has last followed the hand, see missesAim
-  bool hasMissed = false;  ///< the last press meant nothing
+  uint32_t aimLostAt = 0;      ///< when the view has last followed the hand, see missesAim
+  platform::Point followedTo;  ///< where the pointer was then
+  bool hasMissed = false;      ///< the last press meant nothing
   platform::WindowId waitsIn = nullptr;  ///< whose upper edge the pointer has reached
   platform::WindowId window = nullptr;   ///< that has last heard of a move
   platform::Point pixel;                 ///< to there,
@@ -75,6 +76,12 @@ void stopWaiting() {
   if (mouse.waitsIn) platform::stopTimer(std::exchange(mouse.waitsIn, nullptr), kEdgeTimer);
 }
 
+/// The pointer comes to the middle of the view, and what lies under it comes along.
+void follow(platform::Point at) {
+  if (mouse.drag == Drag::None) mouse.aimLostAt = platform::messageTime(), mouse.followedTo = at;
+  UPostCommand(cmd::kPanToCursor);
+}
+
 /// Over the upper edge leads the way to the menu bar: there the view waits whether the hand stays.
 /// A timer tells, since a hand that rests sends no moves.
 void followMouse(platform::Point at) {
@@ -90,8 +97,7 @@ void followMouse(platform::Point at) {
   const uint32_t now = platform::messageTime();
   if (!wasThere || now - mouse.pannedAt <= kPanPause) return;
   mouse.pannedAt = now;
-  if (mouse.drag == Drag::None) mouse.aimLostAt = now;
-  UPostCommand(cmd::kPanToCursor);
+  follow(at);
 }
 
 void takeGrid() {
@@ -219,13 +225,16 @@ std::optional<platform::Message> waitForSecondPress() {
   return press;
 }
 
-/// With something in hand, a person on the way to a scroll bar clicks where the view has just put
-/// the pointer. For half a second that means nothing, and again after each such click: who scrolls
-/// clicks more than once.
-bool missesAim() {
-  constexpr uint32_t kReaction = 500;
+/// With something in hand, a person on the way to a scroll bar clicks right after the view has
+/// followed. Had it stayed, the hand would have left the drawing by now: such a click means
+/// nothing, nor does the next one at once, since who scrolls clicks more than once.
+bool missesAim(platform::Point at) {
+  constexpr uint32_t kReaction = 400;
   const uint32_t now = platform::messageTime();
-  mouse.hasMissed = takesViewAlong() && now - mouse.aimLostAt <= kReaction;
+  const platform::Rect view = platform::clientRect(Ui->block->window);
+  const platform::Point middle = view.centre(), from = mouse.followedTo;
+  const bool isOutside = !view.contains({from.x + at.x - middle.x, from.y + at.y - middle.y});
+  mouse.hasMissed = isOutside && takesViewAlong() && now - mouse.aimLostAt <= kReaction;
   if (mouse.hasMissed) mouse.aimLostAt = now;
   return mouse.hasMissed;
 }
@@ -282,8 +291,7 @@ void stayedAtEdge() {
   if (!Ui || Ui->block->window != window || mouse.drag != Drag::None || !takesViewAlong()) return;
   const platform::Point at = platform::fromScreen(window, platform::mousePosition());
   if (!platform::clientRect(window).contains(at) || at.y > kEdge) return;
-  mouse.aimLostAt = platform::messageTime();
-  UPostCommand(cmd::kPanToCursor);
+  follow(at);
 }
 
 bool pointerLeft() {
@@ -336,7 +344,7 @@ void MouseEndDrag(bool normally) {
 void pressLeft(intptr_t keys, intptr_t packedPoint) {
   constexpr int kMovesWithoutCrosshair = 3;
   pauseCrosshair(kMovesWithoutCrosshair);
-  if (!Ui || missesAim()) return;
+  if (!Ui || missesAim(platform::unpackedPoint(packedPoint))) return;
   const bool extends = keys & kModifiers;
   if (!extends && mouse.drag != Drag::None) MouseEndDrag(false);
   doMouseMove(packedPoint);

@@ -275,26 +275,43 @@ TEST_F(MenuBar, TheViewFollowsWhatIsCarriedOverItsEdge) {
   }
 }
 
-// It was on its way to the scroll bar, where people click more than once.
+// The hand has gone on to the scroll bar, where people click more than once.
 TEST_F(MenuBar, AClickRightAfterTheViewHasFollowedChangesNothing) {
   prefs.autoPan = 1;
   const platform::Rect view = platform::clientRect(activeWindow());
-  const platform::Point middle{view.right / 2, view.bottom / 2};
+  const platform::Point middle = view.centre();
   const StoredBoard before;
   for (const platform::Point edge : {platform::Point{view.right - 3, 200}, {200, 3}}) {
     take(kPicks[0]), moveHand({300, 200}), moveHand(edge), moveHand({edge.x, edge.y - 1}), rest();
     if (edge.y < 200) restForAWhile();
-    script::doubleClick(activeWindow(), middle), rest();
-    script::click(activeWindow(), middle), rest();
+    const platform::Point goneOn{middle.x + (edge.y < 200 ? 0 : 12),
+                                 middle.y - (edge.y < 200 ? 12 : 0)};
+    script::doubleClick(activeWindow(), goneOn), rest();
+    script::click(activeWindow(), goneOn), rest();
     EXPECT_EQ(StoredBoard().changesSince(before), "");
     EXPECT_NE(AltGetDepth(), 0) << "it is no longer in the hand";
     EXPECT_NE(Ui->movedX, 0) << "the status line has forgotten how far it was carried";
     press(platform::VK_ESCAPE), restForAWhile();
   }
-  take(kPicks[0]), moveHand({300, 200}), moveHand({view.right - 3, 200}),
-      moveHand({view.right - 2, 200});
-  rest(), restForAWhile(), script::click(activeWindow(), middle), rest();
-  EXPECT_NE(StoredBoard().changesSince(before), "");
+}
+
+TEST_F(MenuBar, AClickOnTheDrawingCountsAlsoWhenTheViewHasFollowed) {
+  prefs.autoPan = 1;
+  const platform::Rect view = platform::clientRect(activeWindow());
+  const platform::Point middle = view.centre();
+  const struct {
+    int goneOn;
+    bool atOnce;
+  } clicks[] = {{0, true}, {-40, true}, {60, false}};
+  for (const auto& [goneOn, atOnce] : clicks) {
+    const StoredBoard before;
+    take(kPicks[0]), moveHand({300, 200}), moveHand({view.right - 3, 200}),
+        moveHand({view.right - 2, 200}), rest();
+    if (!atOnce) restForAWhile();
+    script::click(activeWindow(), {middle.x + goneOn, middle.y}), rest();
+    EXPECT_NE(StoredBoard().changesSince(before), "") << goneOn;
+    press(platform::VK_ESCAPE), choose(cmd::kUndo), restForAWhile();
+  }
 }
 
 TEST_F(MenuBar, AClickAtItsEdgeLeavesTheViewWhenTheHandTrembles) {
