@@ -46,9 +46,9 @@ struct MouseState {
   int arrowStep = 1;  ///< grid steps that the next arrow key moves; a held key gets faster
   bool atEdge = false;
   uint32_t pannedAt = 0;
-  uint32_t aimLostAt = 0;      ///< when the view has last followed the hand, see missesAim
-  platform::Point followedTo;  ///< where the pointer was then
-  bool hasMissed = false;      ///< the last press meant nothing
+  uint32_t aimLostAt = 0;        ///< when the view has last followed the hand, see missesAim
+  platform::Point followedFrom;  ///< where the pointer was then
+  bool hasMissed = false;        ///< the last press meant nothing
   platform::WindowId waitsIn = nullptr;  ///< whose upper edge the pointer has reached
   platform::WindowId window = nullptr;   ///< that has last heard of a move
   platform::Point pixel;                 ///< to there,
@@ -78,7 +78,7 @@ void stopWaiting() {
 
 /// The pointer comes to the middle of the view, and what lies under it comes along.
 void follow(platform::Point at) {
-  if (mouse.drag == Drag::None) mouse.aimLostAt = platform::messageTime(), mouse.followedTo = at;
+  if (mouse.drag == Drag::None) mouse.aimLostAt = platform::messageTime(), mouse.followedFrom = at;
   UPostCommand(cmd::kPanToCursor);
 }
 
@@ -225,16 +225,23 @@ std::optional<platform::Message> waitForSecondPress() {
   return press;
 }
 
-/// With something in hand, a person on the way to a scroll bar clicks right after the view has
-/// followed. Had it stayed, the hand would have left the drawing by now: such a click means
-/// nothing, nor does the next one at once, since who scrolls clicks more than once.
-bool missesAim(platform::Point at) {
+/// Whether the click would have met the drawing, had the view not followed: from there the hand has
+/// gone on by as much as the pointer has from the middle.
+bool isMeantForDrawing(platform::Point click) {
+  const dbView header = boardHeader();
+  const int x = mouse.followedFrom.x + click.x - ViewPixelX(header.viewCentreX);
+  const int y = mouse.followedFrom.y + click.y - ViewPixelY(header.viewCentreY);
+  return platform::clientRect(Ui->block->window).contains({x, y});
+}
+
+/// With something in hand, the view may follow a person who is on the way to a scroll bar. The
+/// click there means nothing then, nor does the next one at once: who scrolls clicks more than
+/// once.
+bool missesAim(platform::Point click) {
   constexpr uint32_t kReaction = 400;
   const uint32_t now = platform::messageTime();
-  const platform::Rect view = platform::clientRect(Ui->block->window);
-  const platform::Point middle = view.centre(), from = mouse.followedTo;
-  const bool isOutside = !view.contains({from.x + at.x - middle.x, from.y + at.y - middle.y});
-  mouse.hasMissed = isOutside && takesViewAlong() && now - mouse.aimLostAt <= kReaction;
+  mouse.hasMissed =
+      takesViewAlong() && now - mouse.aimLostAt <= kReaction && !isMeantForDrawing(click);
   if (mouse.hasMissed) mouse.aimLostAt = now;
   return mouse.hasMissed;
 }

@@ -298,18 +298,21 @@ TEST_F(MenuBar, AClickRightAfterTheViewHasFollowedChangesNothing) {
 TEST_F(MenuBar, AClickOnTheDrawingCountsAlsoWhenTheViewHasFollowed) {
   prefs.autoPan = 1;
   const platform::Rect view = platform::clientRect(activeWindow());
-  const platform::Point middle = view.centre();
+  const platform::Point right{view.right - 1, 200}, left{0, 200}, bottom{300, view.bottom - 1};
   const struct {
+    platform::Point edge;
     int goneOn;
     bool atOnce;
-  } clicks[] = {{0, true}, {-40, true}, {60, false}};
-  for (const auto& [goneOn, atOnce] : clicks) {
+  } clicks[] = {{right, -40, true}, {left, 0, true}, {bottom, 0, true}, {right, 60, false}};
+  for (const auto& [edge, goneOn, atOnce] : clicks) {
     const StoredBoard before;
-    take(kPicks[0]), moveHand({300, 200}), moveHand({view.right - 3, 200}),
-        moveHand({view.right - 2, 200}), rest();
+    take(kPicks[0]), moveHand({300, 200});
+    for (const int way : {1, 0}) moveHand({edge.x, edge.y - way});
+    rest();
     if (!atOnce) restForAWhile();
-    script::click(activeWindow(), {middle.x + goneOn, middle.y}), rest();
-    EXPECT_NE(StoredBoard().changesSince(before), "") << goneOn;
+    const platform::Point hand = platform::fromScreen(activeWindow(), platform::mousePosition());
+    script::click(activeWindow(), {hand.x + goneOn, hand.y}), rest();
+    EXPECT_NE(StoredBoard().changesSince(before), "") << edge.x << "," << edge.y << " " << goneOn;
     press(platform::VK_ESCAPE), choose(cmd::kUndo), restForAWhile();
   }
 }
