@@ -78,8 +78,10 @@ void stopWaiting() {
 
 /// The pointer comes to the middle of the view, and what lies under it comes along.
 void follow(platform::Point at) {
-  if (mouse.drag == Drag::None) mouse.aimLostAt = platform::messageTime(), mouse.followedFrom = at;
   UPostCommand(cmd::kPanToCursor);
+  if (mouse.drag != Drag::None) return;
+  mouse.aimLostAt = platform::messageTime();
+  mouse.followedFrom = at;
 }
 
 /// Over the upper edge leads the way to the menu bar: there the view waits whether the hand stays.
@@ -225,8 +227,8 @@ std::optional<platform::Message> waitForSecondPress() {
   return press;
 }
 
-/// Whether the click would have met the drawing, had the view not followed: from there the hand has
-/// gone on by as much as the pointer has from the middle.
+/// Whether it would have met the drawing, had the view not followed: the hand has gone on from
+/// there as far as the pointer has from the middle.
 bool isMeantForDrawing(platform::Point click) {
   const dbView header = boardHeader();
   const int x = mouse.followedFrom.x + click.x - ViewPixelX(header.viewCentreX);
@@ -235,8 +237,7 @@ bool isMeantForDrawing(platform::Point click) {
 }
 
 /// With something in hand, the view may follow a person who is on the way to a scroll bar. The
-/// click there means nothing then, nor does the next one at once: who scrolls clicks more than
-/// once.
+/// click for that means nothing, nor does the next one at once: who scrolls clicks more than once.
 bool missesAim(platform::Point click) {
   constexpr uint32_t kReaction = 400;
   const uint32_t now = platform::messageTime();

@@ -62,7 +62,7 @@ void priceCells(int layer, int hop) {
 
 /// A net whose list has nothing but test points may use all other vias.
 std::vector<int> viasFor(int net) {
-  if (costs.usableVias.size() == 1) return {costs.usableVias.front()};
+  if (costs.usableVias.size() == 1) return {costs.usableVias.front()};  // GCC 14 warns of a copy
   std::vector<int> listed, others;
   for (const int via : costs.usableVias) {
     DbAttr attribute;
